@@ -65,11 +65,11 @@ sql::Recordset taughtPairs(const PlanChoice& choice) {
   if (choice.group.isEmpty() && choice.to.isValid())
     having = having && Condition{"max(l.NgayHoc) < ?", {choice.to.addDays(1)}};
   return db().query(
-      "select l.Malop, l.mahp, u.TenHP, u.heso, u.LyThuyet, u.thuchanh, u.TietKiemtra, "
+      "select l.Malop, l.mahp, u.TenHP, u.heso, u.sogio, u.LyThuyet, u.thuchanh, u.TietKiemtra, "
       "max(l.idcode) as idcode, max(l.MaGV) as MaGV, min(l.NgayHoc) as NgayBD, max(l.NgayHoc) as NgayKT, "
       "sum(l.sogio) as sl from v_TKBChiTiet l left join udeHocPhan u on u.mahp = l.mahp where " +
           where.sql +
-          " group by l.Malop, l.mahp, u.TenHP, u.heso, u.LyThuyet, u.thuchanh, u.TietKiemtra "
+          " group by l.Malop, l.mahp, u.TenHP, u.heso, u.sogio, u.LyThuyet, u.thuchanh, u.TietKiemtra "
           "having " +
           having.sql + " order by l.Malop, l.mahp",
       where.values + having.values);
@@ -148,7 +148,7 @@ QList<PlannedExam> loadExamPlan(const PlanChoice& choice) {
                      .unit = row.text("mahp").trimmed(),
                      .unitName = row.text("TenHP"),
                      .credits = row.number("heso"),
-                     .hours = GetHocPhanInfo(row.text("mahp").trimmed()).hours,
+                     .hours = row.number("sogio"),
                      .theory = row.number("LyThuyet"),
                      .practice = row.number("thuchanh"),
                      .tests = row.number("TietKiemtra"),

@@ -25,12 +25,6 @@ CachedTable<Major>& majors() {
   return table;
 }
 
-/// The total that the catalogue shows; the sum of its parts where nobody has entered one.
-double hoursOf(const sql::Row& unit) {
-  const double total = unit.number("sogio");
-  return total > 0 ? total : unit.number("lythuyet") + unit.number("thuchanh") + unit.number("tietkiemtra");
-}
-
 CachedTable<CourseUnit>& courseUnits() {
   static CachedTable<CourseUnit> table("udeHocPhan", "mahp",
                                        "select mahp, TenHP, TenHPE, VietTat, macongthuc, heso, sogio, "
@@ -42,7 +36,7 @@ CachedTable<CourseUnit>& courseUnits() {
                                                  .shortName = row.text("VietTat"),
                                                  .formula = row.text("macongthuc"),
                                                  .credits = row.number("heso"),
-                                                 .hours = hoursOf(row),
+                                                 .hours = row.number("sogio"),
                                                  .theoryHours = row.number("lythuyet"),
                                                  .practiceHours = row.number("thuchanh"),
                                                  .testHours = row.number("tietkiemtra"),
