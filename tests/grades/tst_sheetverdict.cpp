@@ -138,7 +138,7 @@ class TestSheetVerdict : public QObject {
   // A first sitting computed from parts that nobody entered is no sitting.
   void computedSitting() {
     const SheetLayout layout({{0.1, ""}, {0.2, ""}, {1, "[C5]*0.5+[C6]*0.5"}, {99, ""}, {100, ""}});
-    const SheetRules rules{.absences = {.examBan = 20, .restudy = 30, .bySum = true}};
+    const SheetRules rules{.absences = {.examBan = 20, .restudy = 30, .bySum = true}, .pass = {4, 4}};
     const auto judge = [&](const QStringList& cells) {
       return GetKetQuaRow(layout, {.cells = cells}, rules);
     };
@@ -148,10 +148,19 @@ class TestSheetVerdict : public QObject {
     QCOMPARE(verdict.outcome, Outcome::Retake);
 
     // Nor do parts that nobody entered fail who has passed the whole exam.
-    const SheetLayout withRetake(
-        {{0.1, ""}, {0.2, ""}, {1, "[C5]*0.5+[C6]*0.5"}, {2, ""}, {99, ""}, {100, ""}});
-    QCOMPARE(GetKetQuaRow(withRetake, {.cells = {"", "", "3", "7", "3", "7"}}, rules).outcome,
-             Outcome::Passed);
+    const SheetLayout ofParts({{0.1, ""},
+                               {0.2, ""},
+                               {1, "[C5]*0.5+[C6]*0.5"},
+                               {1.1, ""},
+                               {1.2, ""},
+                               {2, "[C8]*0.5+[C9]*0.5"},
+                               {99, ""},
+                               {100, ""}});
+    for (const auto& [cells, outcome] :
+         {std::pair(QStringList{"", "", "3", "", "", "7", "3", "7"}, Outcome::Passed),
+          {{"3", "2", "2.5", "", "", "7", "3", "7"}, Outcome::Passed},
+          {{"", "", "3", "9", "1", "5", "3", "5"}, Outcome::Restudy}})
+      QCOMPARE(GetKetQuaRow(ofParts, {.cells = cells}, rules).outcome, outcome);
   }
 };
 
