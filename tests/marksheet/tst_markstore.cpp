@@ -29,6 +29,12 @@ FormulaSet formulaNamed(const QString& name) {
              {"KDD", "", "0.0", 1.2},
              {"KD02", "([KDC]+[KDD])/2", "0.0", 2},
              {"KD10", "[KD01]", "0.0", 100}}};
+  if (name == "named parts")
+    return {{{"KD98", "", "0.0", 98},
+             {"KDA", "", "0.0", 0.1},
+             {"KDB", "", "0.0", 0.2},
+             {"KD01", "([KDA]+[KDB])/2", "0.0", 1},
+             {"KD10", "[KD98]*0.4+[KDA]*0.3+[KDB]*0.3", "0.0", 100}}};
   return {{{"KD98", "", "0.0", 98},
            {"KD01", "", "0.0", 1},
            {"KD99", name == "dividing" ? "[KD98]/[KD01]" : "[KD98]*0.4+[KD01]*0.6", "0.0", 99},
@@ -122,6 +128,12 @@ class MarkStore : public QObject {
     QTest::newRow("until a part is typed") << "parts"
                                            << "KD01=7 KDA=6"
                                            << "KDA=6";
+    QTest::newRow("typed beside a part") << "parts"
+                                         << "KDA=6 KD01=8 KDZZ0=5"
+                                         << "KD01=8 KD10=8 KDA=6 KDZZ0=5";
+    QTest::newRow("its average names the parts") << "named parts"
+                                                 << "KD98=5 KD01=8"
+                                                 << "KD01=8 KD10=6.8 KD98=5";
     QTest::newRow("the last part emptied") << "parts"
                                            << "KD01=7 KDC=6 KDD=8 KDC= KDD="
                                            << "KD01=7 KD10=7";

@@ -8,9 +8,7 @@ namespace grades {
 namespace {
 
 /// The two parts of an exam: weights at the first and at the second sitting.
-constexpr struct Part {
-  double first, second;
-} kParts[] = {{0.1, 1.1}, {0.2, 1.2}};
+constexpr struct Part { double first, second; } kParts[] = {{0.1, 1.1}, {0.2, 1.2}};
 
 bool isSitting(double weight) {
   return weight == Lan::First || weight == Lan::Second || weight == Lan::Third;
@@ -139,7 +137,7 @@ bool RowFormulas::recompute(Marks& marks, double passMark, QHash<QString, QStrin
   const bool typed = hasTypedMark(marks);
   const Marks given = !typed || awaitsExam(marks) ? this->given(marks, passMark) : Marks();
   bool computed = true;
-  if (typed || !unmarkedParts(marks).isEmpty()) {
+  if (typed || !wholeSittings(marks).isEmpty()) {
     const Tests tests = TinhDiemTBKiemTra(marks, {});
     computed = TinhDiemDong(marks, tests, passMark, failures);
   }
@@ -154,23 +152,28 @@ Marks RowFormulas::shown(Marks marks) const {
 }
 
 bool RowFormulas::isWhole(const Step& step, const Marks& marks) const {
-  return isSitting(step.row.weight) && marks.value(step.row.component) > 0 &&
-         std::ranges::none_of(step.formulas[0].operands(), [&](const QString& operand) {
-           const QString part = columnKey(operand);
-           return marks.contains(part) || part == mean_.component;
-         });
+  const double mark = marks.value(step.row.component);
+  if (!isSitting(step.row.weight) || mark <= 0) return false;
+  const QStringList& parts = step.formulas[0].operands();
+  const auto isMarked = [&](const QString& part) {
+    return marks.contains(columnKey(part)) || columnKey(part) == mean_.component;
+  };
+  if (std::ranges::none_of(parts, isMarked)) return true;
+  // Beside half of them it may be what earlier versions made of that.
+  const auto read = [&](const QString& part) { return marks.value(columnKey(part)); };
+  return step.ofParts && !std::ranges::all_of(parts, isMarked) &&
+         mark != rounded(step.formulas[0].value(read), step.row);
 }
 
 bool RowFormulas::isWhole(const QString& key, const Marks& marks) const {
-  return std::ranges::any_of(
-      steps_, [&](const Step& step) { return step.row.component == key && isWhole(step, marks); });
+  return wholeSittings(marks).contains(key);
 }
 
-QStringList RowFormulas::unmarkedParts(const Marks& marks) const {
-  QStringList parts;
+QStringList RowFormulas::wholeSittings(const Marks& marks) const {
+  QStringList sittings;
   for (const Step& step : steps_)
-    if (isWhole(step, marks)) parts += step.formulas[0].operands();
-  return parts;
+    if (isWhole(step, marks)) sittings += step.row.component;
+  return sittings;
 }
 
 bool RowFormulas::isSat(int sitting, const Marks& marks) const {
@@ -300,16 +303,19 @@ bool RowFormulas::staysEmpty(const Step& step, const Marks& marks) const {
 bool RowFormulas::TinhDiemDong(Marks& marks, const Tests& tests, double passMark,
                                QHash<QString, QString>* failures) const {
   Marks operands = ChuyenDiemThanhPhan(marks, passMark);
-  const QStringList unmarked = unmarkedParts(operands);
-  const bool typed = hasTypedMark(marks) || !unmarked.isEmpty();
+  const QStringList whole = wholeSittings(operands);
+  const bool typed = hasTypedMark(marks) || !whole.isEmpty();
+  // Averages that name the parts of a whole exam find so much of it there that they make it again.
+  for (const Step& step : steps_) {
+    if (!whole.contains(step.row.component)) continue;
+    const double mark = operands.value(step.row.component);
+    const double made = step.formulas[0].value([mark](const QString&) { return mark; });
+    for (const QString& part : step.formulas[0].operands()) operands[columnKey(part)] = mark * mark / made;
+  }
   bool computed = true;
   for (const Step& step : steps_) {
     const QString& key = step.row.component;
-    // A whole exam, and averages that name its parts in place of it, stay as they are.
-    if (std::ranges::any_of(step.formulas[0].operands(), [&](const QString& operand) {
-          return unmarked.contains(operand, Qt::CaseInsensitive);
-        }))
-      continue;
+    if (whole.contains(key)) continue;
     if (!typed || staysEmpty(step, operands)) {
       marks.remove(key);
       operands.remove(key);

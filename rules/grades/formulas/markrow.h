@@ -48,8 +48,9 @@ class RowFormulas {
   /// Computes everything anew. Averages that were typed or brought along stay where no typed column has a
   /// mark. `failures` takes the components whose formulas have no value, each with the reason.
   bool recompute(Marks& marks, double passMark, QHash<QString, QString>* failures = nullptr) const;
-  /// Whether a sitting that is computed from parts has a mark without any of them. It was typed or brought
-  /// along, and counts like a typed one until a part is entered. A 0 may stand for no sitting.
+  /// Whether a sitting that is computed from parts has a mark that they don't make: they are missing. It was
+  /// typed or brought along, and counts like a typed one until a part is entered. A 0 may stand for no
+  /// sitting.
   bool isWhole(const QString& key, const Marks& marks) const;
   /// Stored marks as a sheet shows them: with the mean of the tests.
   Marks shown(Marks marks) const;
@@ -79,7 +80,7 @@ class RowFormulas {
 
   bool hasTypedMark(const Marks& marks) const;
   bool isWhole(const Step& step, const Marks& marks) const;
-  QStringList unmarkedParts(const Marks& marks) const;  ///< of exams of which only the whole is marked
+  QStringList wholeSittings(const Marks& marks) const;
   bool isSat(int sitting, const Marks& marks) const;
   Marks computed(Marks marks, double passMark) const;  ///< with the averages that the formula makes
   bool awaitsExam(const Marks& marks) const;           ///< the unit has one, and the row no mark of a sitting
