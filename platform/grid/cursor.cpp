@@ -110,10 +110,6 @@ void Grid::Private::tellLost(ui::Halt::Told told) {
   halt.tellAgain(told);
 }
 
-bool Grid::Private::tellsOfRows(const ui::Halt::Told& told) {
-  return told.about == About::RowGone || told.about == About::RowsChanged;
-}
-
 /// Whoever types on would replace what stands in the last row.
 void Grid::Private::endList(int step) {
   const QString word = tr("Đã hết danh sách");

@@ -64,8 +64,7 @@ struct Grid::Private {
   void lose(CellAt below);
 
   // --- Told to those who type from paper (cursor.cpp) ---
-  void tellLost(ui::Halt::Told told);                   ///< he who has typed in vain stays stopped
-  static bool tellsOfRows(const ui::Halt::Told& told);  ///< which have come or gone
+  void tellLost(ui::Halt::Told told);  ///< he who has typed in vain stays stopped
   void endList(int step);
   int endReached() const;  ///< 1 while the cursor waits behind the last row, -1 above the first
   bool waitAtEnd(const QKeyEvent& event);

@@ -219,11 +219,11 @@ void Grid::Private::returnToPlaces() {
     const std::vector<const Row*> now = arrangeAs(*before);
     selection.markNews(before->table, now, before->isSame);
     isGone = !chooseAgain(*before, now);
-    // Who reads the list as if it were opened, and stands where others have come or gone, still has to look,
-    // unless he has left it to choose another one.
+    // Who reads the list as if it were opened, and stands at its end or where others have come or gone, still
+    // has to look, unless he has left it to choose another one.
     const Row* const stoodAt = now[size_t(before->cursor.current.row)];
     if (stoodAt && stoodAt == table.writable(selection.current.row) && q->window()->focusWidget() == q)
-      isStopped = isStopped || tellsOfRows(before->told);
+      isStopped = isStopped || before->told.about != ui::Halt::About::Value;
   }
   ++refills;
   arrange();

@@ -162,6 +162,8 @@ class Refilling : public QObject {
                                       << "1An 5, 2Bình 6, [3Bích], 4Chi 4, 5Dung, 6Em, 7Tổng 3";
     QTest::newRow("another list chosen") << "5|+6|7l8|"
                                          << "1An 5, 2Bình 6, 3Bích 8, [4Chi 4], 5Dung, 6Em, 7Tổng 3";
+    QTest::newRow("read anew behind the end") << "5|||6|7|f8|"
+                                              << "1An 5, 2Bình 3, 3Chi 4, 4Dung 6, [5Em 7], 6Tổng 5";
     QTest::newRow("a newcomer behind the end") << "5|||6|7|+v8|"
                                                << "1An 5, 2Bình 3, 3Chi 4, 4Dung 6, [5Em 7], 6Bích, 7Tổng 5";
   }
