@@ -23,7 +23,8 @@ bool holdsNumbers(const Column& column, const QList<QStringList>& rows, qsizetyp
   if (column.kind == Cell::Number || column.kind == Cell::RowNumber || column.kind == Cell::Check ||
       !column.format.isEmpty())
     return true;
-  static const QRegularExpression code(QStringLiteral(R"(^(0\d(?!/)|\+|\d{7}|[1-9]\d{0,2}[.,]\d{3}$))"));
+  static const QRegularExpression code(
+      QStringLiteral(R"(^(0\d(?!/\d\d?/)|\+|\d{7}|[1-9]\d{0,2}[.,]\d{3}$))"));
   return column.names == RowName::None && std::ranges::none_of(rows, [&](const QStringList& row) {
            return code.match(row[place]).hasMatch();
          });
