@@ -71,6 +71,8 @@ struct Sheet : Grid {
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
       else if (key == '>' || key == '!')
         QTest::keyClick(QApplication::focusWidget(), key == '>' ? Qt::Key_Tab : Qt::Key_Escape);
+      else if (key == '^')
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Up);
       else if (key == 's')
         save();
       else if (key == 'f')  // F5
@@ -162,6 +164,8 @@ class Refilling : public QObject {
                                       << "1An 5, 2Bình 6, [3Bích], 4Chi 4, 5Dung, 6Em, 7Tổng 3";
     QTest::newRow("another list chosen") << "5|+6|7l8|"
                                          << "1An 5, 2Bình 6, 3Bích 8, [4Chi 4], 5Dung, 6Em, 7Tổng 3";
+    QTest::newRow("upwards") << "5^^8|"
+                             << "[1An 5], 2Bình 3, 3Chi 4, 4Dung, 5Em, 6Tổng 2";
     QTest::newRow("read anew behind the end") << "5|||6|7|f8|"
                                               << "1An 5, 2Bình 3, 3Chi 4, 4Dung 6, [5Em 7], 6Tổng 5";
     QTest::newRow("a newcomer behind the end") << "5|||6|7|+v8|"
