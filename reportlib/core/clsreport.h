@@ -106,7 +106,7 @@ class clsReport {
   Member<Printout(QString VstrCode)> InCNTN_TC5{"Giấy chứng nhận tốt nghiệp tạm thời, mẫu 5"};
   Member<Printout(QString VstrCode)> InCNTN_VU{"Giấy chứng nhận tốt nghiệp tạm thời, mẫu khác"};
   Member<Printout(QString VstrCode)> InCNTN_DHCD{"Giấy chứng nhận tốt nghiệp tạm thời, cao đẳng"};
-  /// That of his level for each.
+  /// Each student's certificate is that of his level.
   Member<Printout(QString VstrCode)> InCNTN_M1{"Giấy chứng nhận tốt nghiệp tạm thời, theo cấp"};
 
   // Transcripts and conduct marks.

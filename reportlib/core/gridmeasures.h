@@ -15,7 +15,7 @@ inline report::Align alignOf(grid::Align align) {
                                         : report::Align::Left;
 }
 
-/// Those of a cell with a ground of its own. All other letters are black on paper.
+/// Only a cell with a ground of its own brings its colours along. All other letters are black on paper.
 inline void copyColours(report::Control& cell, const grid::Grid& grid, int row, int column) {
   const QColor back = grid.cellBack(row, column), fore = grid.cellFore(row, column);
   if (!back.isValid() || back == Qt::white) return;

@@ -20,7 +20,7 @@ class GridTable {
   int naturalWidth() const { return naturalWidth_; }  ///< in twips; 0 without a visible column
   /// With the smallest letters, and each column as narrow as its texts allow.
   int leastWidth() const;
-  /// Those that tell whose a row is; 0 when no name stands among the first few.
+  /// The columns at the left that tell whose a row is; 0 when no name stands among the first few.
   int columnsUpToName() const;
   void setWidth(int width);  ///< of the paper's printable part
 

@@ -27,7 +27,7 @@ class Lines {
   const int left_, width_;
 };
 
-/// Its first line without marks, as windows and files are named after it.
+/// The first line of a title without marks, as windows and files are named after it.
 QString firstLine(const QString& text);
 
 /// A text whose lines are separated by "|", as one text of several lines.

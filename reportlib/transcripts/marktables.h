@@ -29,7 +29,7 @@ kit::Rows yearResultRows(const grades::StudentMarks& marks, int year, bool fille
 struct TestedUnit {
   TestedUnit(const grades::StudentMarks& marks, const QString& unit, const kit::ClassTests& classTests);
 
-  /// Those of the tests `first` to `last`, counted from 1; empty where there is no mark.
+  /// The marks of the tests `first` to `last`, counted from 1; empty where there is no mark.
   QList<kit::Cell> testCells(int first, int last) const;
 
   QStringList tests;         ///< up to the last that has a mark

@@ -26,7 +26,7 @@ QList<Account> loadAccounts(const QString& unit);
 /// A scope as people read it: "Toàn trường", "Giảng viên", names of units and cohorts.
 QString scopeName(const QString& stored);
 
-/// Those of the whole school, in capitals.
+/// The accounts of the whole school, in capitals.
 QStringList knownAccounts();
 
 /// Accounts for people who have none: the staff code, or the name without accents, with a number when `taken`

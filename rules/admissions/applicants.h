@@ -18,7 +18,7 @@ void requireGroup(const QString& group);
 using RecordIds = QList<qint64>;
 /// Of the records that pass, as far as the main window's filters and the user's scope let them.
 RecordIds idsOf(const Condition& which);
-/// Of those that the user may see.
+/// Of the records with these codes, as far as the user may see them.
 RecordIds idsOfCodes(const QStringList& codes);
 Condition withIds(const RecordIds& ids);
 Condition under(const QString& code);
@@ -33,8 +33,8 @@ struct Paid {
 /// What was received from them, by code.
 QHash<QString, Paid> paymentsOf(const Condition& which);
 
-/// Those of a group, perhaps of one creator. With a `limit` only the latest entries: those whose numbers lie
-/// less than that below the highest.
+/// The records of a group, perhaps of one creator. With a `limit` only the latest entries: those whose
+/// numbers lie less than that below the highest.
 Condition registeredIn(const QString& group, const QString& creator, int limit);
 enum class SearchIn : int { Code, FileNumber, Name };
 /// The applicants of all groups in whose field the text occurs.

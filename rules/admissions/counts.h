@@ -25,9 +25,9 @@ struct CountFilter {
   Intake intake;
   std::optional<bool> handedIn, paidFee, paidTuition;
 };
-/// Those that were entered on the `later` days, of the record kinds that the main window shows, in the whole
-/// school: a year before may be another clerk's. With `earlier` days also those of the intake before. One
-/// statement for each period.
+/// The records that were entered on the `later` days, of the record kinds that the main window shows, in the
+/// whole school: a year before may be another clerk's. With `earlier` days also those of the intake before.
+/// One statement for each period.
 QList<Counted> readCounted(const CountFilter& filter, const Days& later,
                            const std::optional<Days>& earlier = {});
 

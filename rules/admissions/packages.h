@@ -17,7 +17,7 @@ void SaveGoiHS(int year, sql::Recordset& packages);
 void requireUnused(qint64 package);
 void deletePackage(qint64 package);
 
-/// Those of a year by their ranges; the number is the package's. Columns: information, year.
+/// The packages of a year by their ranges; the number is the package's. Columns: information, year.
 ui::ComboItems packageItems(int year);
 /// The records (`udeHoSoSV`) that belong to one.
 Condition inPackage(qint64 package);

@@ -15,7 +15,7 @@ struct OtherMajor {
   qint64 application;
   QString major;  ///< its name as the site has it
 };
-/// Those of the applications without a record that ask for another major than the group's.
+/// The applications, as far as they have no record yet, that ask for another major than the group's.
 QList<OtherMajor> applicationsForOtherMajors(const QList<qint64>& applications, const QString& group);
 
 struct Transfer {

@@ -12,7 +12,7 @@ namespace catalog {
 /// columns begin with those of the code and the name.
 QMap<QString, QString> renamed(const sql::Recordset& seen, const sql::Recordset& now, const Lines& lines,
                                const QList<const char*>& columns);
-/// Those where a switch in one of the columns behind these two is turned.
+/// The lines of a list in which a switch is turned, in one of the columns behind code and name.
 QMap<QString, QString> switched(const sql::Recordset& seen, const sql::Recordset& now, const Lines& lines,
                                 const QList<const char*>& columns);
 /// Throws `WouldReplace` where papers of graduates tell them, with the number of these. `toldBy` has them by

@@ -26,8 +26,8 @@ QString newGroupCode(const QString& unit, int year, const QString& serial = {},
                      const QStringList& unsaved = {});
 /// A group is the user's to change when his faculty teaches its unit, or when he sees all its members.
 void saveGroups(const sql::Recordset& seen, sql::Recordset& groups, const Lines& lines);
-/// With its members, its training plan and its timetable, all or nothing. Throws when it isn't the user's, or
-/// a member has missed lessons or somebody has paid for it.
+/// Deletes the group with its members, its training plan and its timetable, all or nothing. Throws when it
+/// isn't the user's, or a member has missed lessons or somebody has paid for it.
 void deleteGroup(const QString& group);
 
 struct GroupMember {
@@ -43,8 +43,8 @@ struct GroupMember {
   double paid = 0;
 };
 enum class Gender : quint8 { Female, Male, All };
-/// Those whom the main window's filters and the user's scope let pass, by class and the order in it; three
-/// statements for any number of members.
+/// The members whom the main window's filters and the user's scope let pass, by class and the order in it;
+/// three statements for any number of members.
 QList<GroupMember> loadMembers(const QString& group, Gender gender = Gender::All);
 int countMembers(const QString& group);  ///< all of them within the user's scope
 /// Progress note, remark and cancellation; all or nothing. Refuses who was taken out of the group meanwhile.

@@ -32,8 +32,8 @@ struct RestingCode {
   QString code;
   QString owner;  ///< his code of today; empty when he is gone
 };
-/// Those that begin so, where "_" is any sign, the longest rested first. Some may be somebody's again, even
-/// twice: whoever gives out codes reads the records before.
+/// The resting codes that begin so, where "_" is any sign, the longest rested first. Some may be somebody's
+/// again, even twice: whoever gives out codes reads the records before.
 QList<RestingCode> restingCodes(CodeOf owner, const QString& start);
 
 /// Students begin anew under the new codes, and archived records keep the old ones, which rest all the same.

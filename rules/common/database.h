@@ -21,8 +21,8 @@ void closeConnections();
 /// For tests: puts an open connection in place of the main one, such as a copy of a school in memory.
 void useConnection(std::unique_ptr<sql::Connection> connection);
 
-/// These show a failure themselves and answer false. The program opens only the last two so; for the others
-/// it calls `db()` and `dbTuyenSinh()`.
+/// `OpenMainConn` and the others like it show a failure themselves and answer false. The program opens only
+/// the last two so; for the others it calls `db()` and `dbTuyenSinh()`.
 bool OpenMainConn();
 bool OpenTuyenSinhConn();
 bool OpenTracNghiemConn();

@@ -67,7 +67,7 @@ struct Seat {
   bool isMarked = false;        ///< he has got a mark since: it is this exam's
   bool ofEarlierStudy = false;  ///< he has begun the unit again since then; old seats don't tell
 };
-/// Those that these students have in it.
+/// The seats that these students have in the exam.
 QHash<QString, Seat> seatsIn(qint64 exam, const QString& subject, const QStringList& students);
 
 }  // namespace exams

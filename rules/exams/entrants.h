@@ -29,7 +29,7 @@ struct EntrantChoice {
 /// Cohorts that are ticked there narrow no classes.
 QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choice,
                              Remarks* remarks = nullptr);
-/// These students, in this order.
+/// The entrants among these students, in their order.
 QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& choice,
                              Remarks* remarks = nullptr);
 

@@ -39,7 +39,7 @@ struct Exam {
 
 /// Nothing when there is no such exam.
 std::optional<Exam> findExam(qint64 id);
-/// Those of which the user may see a class or a major, and those that name neither yet.
+/// The exams of which the user may see a class or a major, and those that name neither yet.
 QList<Exam> examsWhere(const Condition& condition, const QString& order = "ID");
 
 /// Exams of a course unit that are listed for this class, study group, major or unit itself.
@@ -47,18 +47,18 @@ Condition listedFor(const QString& owner, const QString& unit);
 
 QList<Exam> allRounds();   ///< those not held first
 QList<Exam> openRounds();  ///< the same without the completed ones
-/// Those whose marks are on no class's sheet: the same, and exams that are listed for a whole major or unit,
-/// as retakes are.
+/// The exams whose marks are on no class's sheet: open rounds, and exams that are listed for a whole major or
+/// unit, as retakes are.
 QList<Exam> openForMarks();
-/// Those that the mark sheet of a class, study group or major offers: listed for it, or one in which somebody
-/// of it sits the unit with others.
+/// The exams that the mark sheet of a class, study group or major offers: listed for it, or one in which
+/// somebody of it sits the unit with others.
 QList<Exam> examsOnSheet(const QString& owner, const QString& unit);
 
 /// What is examined: a course unit, a graduation component, or a score field of the applicants' records.
 struct Subject {
   QString code, name;
 };
-/// Of these majors, each once.
+/// The subjects of the majors' graduation exams, each once.
 QList<Subject> graduationSubjects(const QStringList& majors);
 QList<Subject> entranceSubjects();
 /// Course units of these majors in the order of their curricula, and behind them what only the plans of these

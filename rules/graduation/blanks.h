@@ -33,7 +33,7 @@ Blank loadBlank(int id);
 // Each is one transaction, and tests the user's right in the designer.
 int addBlank(const QString& name);
 void SaveMauIn(Edited<Blank>& blank);
-/// With its fields.
+/// Deletes the blank with its fields.
 void deleteBlank(int id);
 
 }  // namespace graduation

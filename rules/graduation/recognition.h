@@ -19,9 +19,10 @@ struct Cohort {
 
   Regulation regulation() const;
 };
-/// Those of its running classes whom the main window's filters let pass, by class and the order in it.
+/// The students of the cohort's running classes whom the main window's filters let pass, by class and the
+/// order in it.
 QList<ListedStudent> candidatesOf(const Cohort& cohort, const QString& onlyClass = {});
-/// Those of the students who are men.
+/// Who of the students is a man.
 QSet<QString> menAmong(const QStringList& students);
 
 /// Each rule shows its own figures.

@@ -15,15 +15,15 @@ struct NewTests {
 /// A name that none of the sheet's tests of the coefficient has yet.
 QString freeTestTitle(const grades::UnitSheet& sheet, int coefficient);
 
-/// Also lets the teachers enter them. Where the ten columns of a coefficient are used up, those that fit are
-/// added and the answer is the text to show; else it is empty.
+/// Adds the tests and lets the teachers enter them. Where the ten columns of a coefficient are used up, those
+/// that fit are added and the answer is the text to show; else it is empty.
 QString ThemCotKiemTra(const grades::MarkEntry& entry, const NewTests& tests);
 
 /// Gives a sheet without tests those that the school set for its formula, if the user may. True when it did.
 bool addUsualTests(const grades::MarkEntry& entry, const grades::UnitSheet& sheet,
                    const grades::EntryGate& gate);
 
-/// With its marks; what was computed from them is computed anew.
+/// Deletes the test with its marks; what was computed from them is computed anew.
 void XoaCotKiemTra(const grades::MarkEntry& entry, const QString& key);
 
 /// A test that a sheet only shows since somebody has a mark in it, as from a study group, becomes the owner's

@@ -12,7 +12,7 @@ struct ClassSeats {
 /// The running classes of a cohort ("25") that the user sees, with the seats of their rooms.
 QList<ClassSeats> classesToFill(const QString& major, const QString& cohort);
 
-/// Both lists of the admissions offer it.
+/// The user's rights on the automatic allocation, which both lists of the admissions offer.
 int allocationRights();
 
 /// Each class in turn takes the next of those who are admitted, up to its seats; those who are left keep

@@ -23,7 +23,7 @@ void saveRecord(const sql::Row& seen, const QHash<QString, sql::Value>& values, 
 struct Page {
   QString table, caption;
 };
-/// Those of the dictionary whose tables the database has.
+/// The pages of the dictionary whose tables the database has.
 QList<Page> pagesOf(const QString& recordTable);
 sql::Recordset loadPage(const QString& table, const QString& code);
 /// All or nothing, in the order of the lines, and without the deleted rows. Students' rewards and discipline

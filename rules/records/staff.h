@@ -9,7 +9,7 @@ namespace records {
 /// What the codes of the staff at a node of the organisation tree begin with: those of its unit, or of a
 /// section ("bm") its own.
 QString staffUnit(const QString& nodeKind, const QString& code);
-/// Those of a unit whom the main window's filter lets pass now. Refuses a unit outside the user's scope.
+/// The staff of a unit whom the main window's filter lets pass now. Refuses a unit outside the user's scope.
 Condition staffOfUnit(const QString& unit);
 /// Whole records that can be edited, in the unit's order.
 sql::Recordset loadStaff(const Condition& which);

@@ -10,8 +10,8 @@
 
 namespace records {
 
-/// Those of a study group, or all whose codes begin so, as far as the main window's filters and the user's
-/// scope let them pass now.
+/// The students of a study group, or all whose codes begin so, as far as the main window's filters and the
+/// user's scope let them pass now.
 Condition studentsUnder(const QString& code);
 /// Whole records that can be edited, by class and the order in it.
 sql::Recordset loadStudents(const Condition& which);
@@ -28,7 +28,7 @@ bool isCodeOfClass(const QString& code, const QString& classCode);
 struct Studying {
   QString code, name, birthDate, number;
 };
-/// Those of these names who are in a class now.
+/// The students with these names who are in a class now.
 QList<Studying> studyingNow(const QStringList& names);
 
 struct StoredStudent {
@@ -39,7 +39,7 @@ struct StoredStudent {
 /// stays, and so does whom a colleague has just moved; what comes back says so.
 QStringList deleteStudents(const QList<StoredStudent>& students);
 
-/// Those who would come into a class, or a group of applicants, for which they aren't meant.
+/// The students who would come into a class, or a group of applicants, for which they aren't meant.
 Remarks notMeantForClass(const QStringList& students, const QString& classCode);
 /// `ChangeMaHsAll` for a user with the right to edit in `command`. Who isn't meant for the class stays where
 /// he is and is told among those who failed, unless the user wants him there `anyway`.
@@ -55,7 +55,7 @@ struct GroupMarks {
 };
 GroupMarks groupMarks(const QString& group);
 void chooseMonitor(const QString& group, const QString& student);
-/// Those who have paid for the group stay and are given back.
+/// Takes students out of the group. Those who have paid for it stay and are given back.
 QStringList leaveGroup(const QString& group, const QStringList& students, int rights);
 
 }  // namespace records

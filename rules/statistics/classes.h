@@ -30,7 +30,7 @@ struct CountedClass {
   QString major() const { return code.left(kMajorCode); }
   QString cohort() const { return cohortOf(code); }
 };
-/// Those within the user's scope that meet a condition on `udeLop`, by their codes.
+/// The classes within the user's scope that meet a condition on `udeLop`, by their codes.
 QList<CountedClass> classesWhere(const Condition& where);
 /// The same without groups of applicants, which have no results.
 QList<CountedClass> officialClasses(const Condition& where);

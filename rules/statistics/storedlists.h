@@ -22,7 +22,7 @@ QList<StoredList> storedLists(ListKind kind);
 qint64 storeStudents(const QString& title, const QStringList& students);
 qint64 storeSearch(const QString& title, const Search& search);
 
-/// Those of them that the user may see. Both refuse a list that is gone.
+/// The students of a stored list that the user may see. Refuses, as `storedSearch` does, a list that is gone.
 QStringList storedStudents(qint64 id);
 Search storedSearch(qint64 id);
 

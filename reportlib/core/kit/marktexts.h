@@ -42,7 +42,7 @@ class ClassTests {
   /// What a unit's result is made of, exam sittings and results aside: one place for each of the class's
   /// tests, then for each component of the unit's formula, so that a place means the same for a whole class.
   QList<std::optional<double>> marks(const grades::StudentMarks& student, const QString& unit) const;
-  /// Those of them that were given, "7|6.5"; without any the mean of the continuous assessment. `format`
+  /// The marks that were given, "7|6.5"; without any the mean of the continuous assessment. `format`
   /// is that of all but the class's tests.
   QString GetDiemThanhPhan(const grades::StudentMarks& student, const QString& unit,
                            const QString& separator = "|", const QString& format = {}) const;

@@ -16,7 +16,7 @@ struct Major {
 };
 /// The major that a class's or student's code begins with.
 Major majorOf(const QString& code);
-/// Its name; with the description in brackets when that is asked for and there is one.
+/// The major's name; with the description in brackets when that is asked for and there is one.
 QString GetTenNganh(const QString& code, bool withDescription = false);
 QString GetTenNganhE(const QString& code);
 int GetSoHocKyNganh(const QString& code);

@@ -11,12 +11,12 @@ ui::ComboItems withAll(const ui::ComboItems& items, const QString& key = {});
 
 // Majors that still train students; the key is the code.
 
-/// Those of the faculties whose codes begin so. Columns: code.
+/// The majors of the faculties whose codes begin so. Columns: code.
 ui::ComboItems FillNganh(const QString& prefix = {});
-/// Those of the faculties that are not hidden, or only the major of a code, with their descriptions in
+/// The majors of the faculties that are not hidden, or only the major of a code, with their descriptions in
 /// brackets. Columns: faculty, code.
 ui::ComboItems FillNganhList(const QString& code = {});
-/// Those that have classes of a level, below "Tất cả" ("00"). Columns: faculty, description.
+/// The majors that have classes of a level, below "Tất cả" ("00"). Columns: faculty, description.
 ui::ComboItems FillNganhGrid(int level);
 /// Training majors of the admissions, of one level or of all (0), below "Tất cả". The key is the official
 /// code, the number the level. Columns: official code, level, item code.
@@ -55,9 +55,9 @@ ui::ComboItems AddToanKhoaItem();
 
 // Cohorts; the key is the cohort's name.
 
-/// Those of a year's classes or of all, below "Tất cả" ("All").
+/// The cohorts of a year's classes or of all, below "Tất cả" ("All").
 ui::ComboItems FillKhoaNam(const QString& year = {});
-/// All of them under their years, below "Tất cả" ("All"). The number is the year. Classes without a cohort
+/// All cohorts under their years, below "Tất cả" ("All"). The number is the year. Classes without a cohort
 /// stand as "....".
 ui::ComboItems FillKhoaTree();
 

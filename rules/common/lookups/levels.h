@@ -29,7 +29,7 @@ enum class StudyMode : int {
 
 Level levelOf(const QString& code);
 StudyMode studyModeOf(const QString& code);
-/// Both as the code has them, "36", for the names of layouts; less where it ends before them.
+/// Level and study mode as the code has them, "36", for the names of layouts; less where it ends before them.
 QString levelAndMode(const QString& code);
 
 /// At a university or college, whose students are "sinh viên"; the others are "học sinh". What has no level

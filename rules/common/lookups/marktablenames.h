@@ -14,8 +14,8 @@ QString requireMarkTable(const QString& code, const char* refusal = "Chưa có b
 /// Codes of students, or of classes, by major, whose marks one statement can read.
 std::map<QString, QStringList> byMajor(const QStringList& codes);
 
-/// Its rows of a course unit, with those of first studies that were set aside. Of a subject of the graduation
-/// exam ("TN1") all attempts, with the sheets behind them.
+/// The rows of a mark table for a course unit, with those of first studies that were set aside. Of a subject
+/// of the graduation exam ("TN1") all attempts, with the sheets behind them.
 Condition marksOfUnit(const QString& unit);
 
 /// For statements that group marks by their column: whether the web shows it. Most of its marks tell; one

@@ -45,7 +45,8 @@ void deletePlace(const QString& code);
 /// The codes from the top down to this one; empty when there is no such place.
 QStringList wayTo(PlaceKind kind, const QString& code);
 
-/// Those of the catalogue that the category dictionary doesn't have; none when it has no schools at all.
+/// The schools of the catalogue that the category dictionary doesn't have; none when it has no schools at
+/// all.
 QStringList schoolsOutsideCategories();
 /// Brings the schools of the category dictionary ("H9" and a school's code) into the catalogue: known codes
 /// get the dictionary's name, new ones are added. With `replace` the `schoolsOutsideCategories` are taken

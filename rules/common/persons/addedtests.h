@@ -29,8 +29,8 @@ class AddedTests {
   AddedTests() = default;
   /// The tests of some owners, in some course units or in all.
   static AddedTests ofOwners(const QStringList& owners, const QStringList& units = {});
-  /// Those that students may have marks in: of their classes and majors, of their study groups, and of the
-  /// classes where they study a unit again.
+  /// The tests that students may have marks in: of their classes and majors, of their study groups, and of
+  /// the classes where they study a unit again.
   static AddedTests ofStudents(const QStringList& students, const QStringList& units = {});
 
   /// The same in two steps, for whoever reads these rows of the mark tables together with others: first only

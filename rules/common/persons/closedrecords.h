@@ -8,7 +8,8 @@
 
 /// Why a record is archived that somebody leaves behind when he changes his major.
 inline constexpr char kOtherMajor[] = "LDCN";
-/// Such a record. What lists people of several majors has its owner under his new code, with the same rows.
+/// Whether this is the record that somebody left behind when he changed his major. What lists people of
+/// several majors has its owner under his new code, with the same rows.
 inline bool isLeftBehind(bool archived, const QString& reason) {
   return archived && reason.trimmed() == kOtherMajor;
 }
@@ -20,7 +21,7 @@ bool isGraduation(const QString& reason);
 /// Whether nothing more is typed for him, which only the reason's weight decides.
 bool isClosedRecord(bool archived, const QString& reason);
 QSet<QString> closedRecords(const QStringList& students);
-/// Those for whom the user may not write: all, or nobody's if he passes locks.
+/// The students for whom the user may not write: all, or nobody's if he passes locks.
 QSet<QString> lockedRecords(const QStringList& students);
 
 inline const QString kRecordClosed = "Hồ sơ đã lưu, không thể sửa.";

@@ -9,7 +9,7 @@
 /// nobody's (`NotMeant`, so that a list stores the others).
 void holdStudents(const QStringList& students);
 
-/// Those of some codes that no student has.
+/// Among some codes those that no student has.
 QStringList codesOfNobody(const QStringList& students);
 /// What to tell the user about them.
 QString codeGivenUp(const QString& code);

@@ -32,7 +32,7 @@ QList<ListedStudent> listStudentsOfClasses(const QStringList& classes, const Con
 /// The members of study groups (`udeLopHocPhanCT`) whom its lists show: by a setting without those who have
 /// cancelled it.
 Condition shownMembers();
-/// Those who have, whom no teacher's list has.
+/// Who has cancelled the study group: no teacher's list has him.
 QSet<QString> whoCancelled(const QString& group);
 
 QStringList codesOf(const QList<ListedStudent>& students);

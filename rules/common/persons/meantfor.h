@@ -32,7 +32,7 @@ using NameOf = std::function<QString(const QString& student)>;
 /// A line for each remark, with the names of those whom it concerns; without `nameOf` those of their records.
 QStringList linesOf(const Remarks& remarks, const NameOf& nameOf = {});
 
-/// Those of some people, students or applicants, for whom a thing isn't meant. A few statements tell it of
+/// Among some people, students or applicants, those for whom a thing isn't meant. A few statements tell it of
 /// any number. Codes that nobody has aren't among them.
 Remarks notMeantFor(Purpose purpose, const QStringList& people);
 /// The same for whoever goes on with the others: takes them out of the list.
@@ -48,8 +48,9 @@ inline void storeOnlyFor(Purpose purpose, QStringList& people) {
 /// The same for what somebody types or pastes in the rows of several people: tells whose stay as they are
 /// stored. Where that would be everybody it is nobody, and what refuses one alone refuses them all.
 QSet<QString> passedOver(const Remarks& leftOut, const QStringList& edited, const NameOf& nameOf = {});
-/// Of these those who have left, so that what is kept of them is closed to the user (closedrecords.h), and
-/// the codes that nobody has any more. With `nameOf` the reasons tell nothing else of them either.
+/// Among the students those who have left, so that what is kept of them is closed to the user
+/// (closedrecords.h), and the codes that nobody has any more. With `nameOf` the reasons tell nothing else of
+/// them either.
 Remarks whoHasLeft(const QStringList& students, const NameOf& nameOf = {});
 /// Passes them over, with those who are `gone` from the list only, and refuses where there is nobody else.
 QSet<QString> passedOverAsClosed(const QStringList& edited, const Remarks& gone = {});
@@ -76,13 +77,13 @@ QSet<QString> askAbout(const Remarks& notMeant, const QString& question, QString
 /// "Bỏ qua vì ...: Lê An, ..." for each reason; empty when nobody is left out.
 QString leftOutText(const Remarks& leftOut, const NameOf& nameOf = {});
 
-/// Those whom the archive has, with its reason.
+/// Who is in the archive, with its reason.
 Remarks archivedAmong(const QStringList& people);
 
 /// False for a diploma class that begins with "Không": its student stands in the diploma register, but gets
 /// no diploma.
 bool isRecognised(const QString& xeploai);
-/// Those whom the diploma register has as recognised, or, unless it has them as failed, the archive as
+/// Whom the diploma register has as recognised, or, unless it has them as failed, the archive as
 /// graduates.
 QSet<QString> graduatesAmong(const QStringList& students);
 

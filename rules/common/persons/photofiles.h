@@ -25,7 +25,7 @@ class PhotoFiles {
     QString person, folder, file;
   };
   QString unreached() const;
-  /// Those of other people, whom their file numbers lead to the same file.
+  /// The files that other people have, too, whose file numbers lead there.
   QSet<QString> sharedFiles(const QStringList& owners) const;
 
   QHash<QString, QStringList> places_;  ///< by person, of those who may have files

@@ -40,7 +40,8 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
 /// The records that students left behind when they began anew, with their codes of today. Left out are those
 /// whose student number somebody else has by now.
 QHash<QString, QString> recordsLeftBehind(const QStringList& students);
-/// Of those, whose payments and whatever else `Follows` went along. A graduate's stayed.
+/// Of the records left behind those whose payments and whatever else `Follows` went along. A graduate's
+/// stayed.
 QHash<QString, QString> handedOver(QHash<QString, QString> leftBehind);
 /// After a move by mistake, before the new records are deleted: the old ones get number and logins again, and
 /// all that had followed.

@@ -9,7 +9,8 @@ struct HoTen {
   QString family;  ///< and middle names
   QString given;
 };
-/// Both parts for two columns. With `apart` off, or for a single word, the whole name is in `family`.
+/// Family and given name for two columns. With `apart` off, or for a single word, the whole name is in
+/// `family`.
 HoTen SplitHoTen(const QString& fullName, bool apart = options().intachhoten);
 
 /// The given name first, as teachers are looked up: "An Nguyễn Văn".

@@ -34,10 +34,10 @@ struct Eligibility {
 /// Refuses a faulty formula. Who has left has `kHasLeft` in place of a condition.
 Eligibility judgeClass(const QString& classCode, int term, const QString& unit, bool countAbsences);
 
-/// Those whom absences or tests keep from a unit's next exam, or a re-study that hasn't begun. A test that
-/// somebody lacks and others have with whom he takes the unit bars nobody yet.
+/// The students whom absences or tests keep from a unit's next exam, or a re-study that hasn't begun. A test
+/// that somebody lacks and others have with whom he takes the unit bars nobody yet.
 QSet<QString> notEligible(const QString& unit, const QStringList& students);
-/// Those who have passed it, though most of these have the exam still before them.
+/// The students who have passed a unit already, though most of these have the exam still before them.
 QStringList passedAhead(const QString& unit, const QStringList& students);
 
 /// In one action.

@@ -29,9 +29,9 @@ struct Retakes {
 /// Without who passes the first sitting after all and hasn't paid, or studies the unit again since: he has
 /// nothing to sit again. Refuses a course unit without a sound formula, and a major without a table of marks.
 Retakes loadRetakes(const RetakeList& list);
-/// Of these students those who are registered for a retake and not among them, as after an appeal, with the
-/// reason, "đã đạt". Who studies the unit again sits its exam, unless that `isRetake`. Whoever has passed a
-/// retake needs no other.
+/// Among these students those who are registered for a retake and not among them, as after an appeal, with
+/// the reason, "đã đạt". Who studies the unit again sits its exam, unless that `isRetake`. Whoever has passed
+/// a retake needs no other.
 Remarks needNoRetake(const QString& unit, QStringList students, bool isRetake);
 
 /// The course unit under a node whose retake was registered last; empty when there is none.

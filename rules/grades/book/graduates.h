@@ -10,8 +10,8 @@ namespace grades {
 /// or another.
 inline QString classKey(const QString& code) { return code.left(kClassCode).toUpper(); }
 
-/// Those of the classes whom the register has with a class that is recognised, or whom the office refused
-/// though their marks sufficed; by student. `refused` takes all whose class there isn't recognised.
+/// The students of the classes whom the register has with a class that is recognised, or whom the office
+/// refused though their marks sufficed; by student. `refused` takes all whose class there isn't recognised.
 QHash<QString, Settled> settledOf(const QStringList& classes, QSet<QString>* refused = nullptr);
 
 /// The subjects of the graduation exam that a class has, for those of the classes that have ended or have

@@ -18,9 +18,9 @@ QSet<QString> openUnitsOf(const StudentMarks& student);
 /// Whether a unit that counts for the student keeps the period from having results.
 bool isOpen(const StudentMarks& student, Period period);
 
-/// Those who have still to sit a unit's exam with their class.
+/// The students who have still to sit a unit's exam with their class.
 QSet<QString> awaitingExam(const QStringList& students, const QString& unit);
-/// Those who have marks in a unit and its exam behind them: whoever takes it now sits it once more, or
+/// The students who have marks in a unit and its exam behind them: whoever takes it now sits it once more, or
 /// studies it again. Whose exam was deferred has it still before him.
 QStringList haveFinished(const QStringList& students, const QString& unit);
 

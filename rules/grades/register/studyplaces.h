@@ -31,9 +31,10 @@ struct StudyPlaces {
   QStringList owners;  ///< classes and study groups
   bool came = false;   ///< he began to by coming there
 };
-/// Those who study the unit again somewhere.
+/// The students who study the unit again somewhere.
 QHash<QString, StudyPlaces> placesOf(const QString& unit, const QStringList& students);
-/// Of these those who do so, but neither in this study group nor with a class whose code begins like this.
+/// Among the students those who study the unit again, but neither in this study group nor with a class whose
+/// code begins like this.
 QSet<QString> studyElsewhere(const QString& unit, const QStringList& students, const QString& owner);
 /// For a statement that calls a mark table "t": rows whose student doesn't study their unit again elsewhere
 /// than with his own class.
@@ -46,24 +47,26 @@ inline constexpr char kStudiedWithClass[] =
 /// which he studies it again, else his own.
 QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& students);
 
-/// Those who have begun the unit, and now come to a place (class or study group) of a later term without a
-/// final mark: they were barred from the exam, or stayed away. They have finished that study, unless the exam
-/// was deferred. Whoever has begun it with his own class has once that has sat the exam. `from` is the group
-/// that they leave for the place.
+/// The students who have begun the unit, and now come to a place (class or study group) of a later term
+/// without a final mark: they were barred from the exam, or stayed away. They have finished that study,
+/// unless the exam was deferred. Whoever has begun it with his own class has once that has sat the exam.
+/// `from` is the group that they leave for the place.
 QStringList haveMissedExam(const QString& unit, QStringList students, const QString& owner,
                            const QString& from = {});
 
 /// How often he has sat the unit's exam in the study that he is in.
 int sittingsOf(const StudentMarks& student, const QString& unit);
-/// Of these those who only sit it again in a study group, with their sittings until they came there.
+/// Among the students those who only sit the unit again in a study group, with their sittings until they came
+/// there.
 QHash<QString, int> sittingsBefore(const QString& unit, const QStringList& students);
 
-/// Those of the students registered for it whose new study has a place, a mark, a missed period or a fee.
-/// Until then the registration is no more than a tick, and what was missed before can be corrected.
+/// Among the students registered to study the unit again those whose new study has a place, a mark, a missed
+/// period or a fee. Until then the registration is no more than a tick, and what was missed before can be
+/// corrected.
 QStringList haveBegun(const QString& unit, QStringList students);
 
-/// Of those registered for it who study the unit again with their own class: they have their place there, or
-/// new marks and no place. Of the others the class's roll tells what they missed before.
+/// Among the students registered for it those who study the unit again with their own class: they have their
+/// place there, or new marks and no place. Of the others the class's roll tells what they missed before.
 QStringList studyAgainInClass(const QString& unit, QStringList students);
 
 /// Inside a transaction, once they are its members: whoever studied the unit again with a class does so here
@@ -71,12 +74,12 @@ QStringList studyAgainInClass(const QString& unit, QStringList students);
 /// they leave for this one.
 void joinGroup(const QString& group, const QStringList& students, const StudiesAgain& decided,
                const QString& from = {});
-/// Before they are its members no more.
+/// Called before the students are the group's members no more.
 void leaveGroup(const QString& group, const QStringList& students);
-/// They have left a place, and began to study the unit again by coming to one. Unless they go on elsewhere,
-/// have new marks or pay for it, they don't study it again, and their first marks come back.
+/// The students have left a place, and began to study the unit again by coming to one. Unless they go on
+/// elsewhere, have new marks or pay for it, they don't study it again, and their first marks come back.
 void endStudyBegunThere(const QString& unit, const QStringList& students);
-/// They have finished what they studied again there, and begin once more.
+/// The students have finished what they studied again at a place, and begin once more.
 void leavePlacesBehind(const QString& unit, const QStringList& students);
 /// The first marks count again, so nobody is to type others over them: these students' places end.
 void endPlaces(const QString& unit, const QStringList& students);

@@ -14,8 +14,8 @@ struct Account {
   QString lastAddress;
 };
 
-/// Those of a node of the tree or of a study group that the user may see, by class and order in it; of a
-/// cohort only those of its `classes`.
+/// The accounts of a node of the tree or of a study group that the user may see, by class and order in it; of
+/// a cohort only those of its `classes`.
 QList<Account> accountsUnder(const QString& code, const QStringList& classes = {});
 
 /// What new and reset accounts log in with: the school's first web password.

@@ -43,7 +43,7 @@ struct Course {
   qint64 id = 0;
   QString code, name, shortName;
 };
-/// Those in the major's category, by name; nothing when it has none.
+/// The courses in the major's category, by name; nothing when it has none.
 std::optional<QList<Course>> coursesOf(const QString& major);
 
 }  // namespace moodle
