@@ -64,11 +64,11 @@ TableRow facultyRow(const Faculty& faculty, int place) {
 
 /// Of a major, or of a section that has none.
 TableRow majorRow(const QString& code, int number, const QString& before = {}) {
-  const QString major = GetTenNganh(code, true);
+  const QString section = GetTenDV(code), major = GetTenNganh(code, true);
   return {.level = kMajor,
           .key = code,
           .texts = {{"TT", "  " + QString::number(number)},
-                    {"KN", before + (major.isEmpty() ? GetTenDV(code) : major)}}};
+                    {"KN", before + (major.isEmpty() ? section : major)}}};
 }
 
 QList<TableColumn> outlineColumns() {
