@@ -39,23 +39,26 @@ bool takesMarks(const Column& column) { return column.kind == Cell::Number && co
 
 }  // namespace
 
-/// Where a shown code tells whose each row is.
+/// Where an exam's numbers or codes tell whose each row is. Other lists have students' own codes first, and
+/// may take scores beyond 100.
 int Pasted::codeColumn() const {
   for (const int column : shownColumns(grid))
-    if (const Column& about = grid.columnAt(column); about.locked && about.names > RowName::Title)
-      return column;
+    if (const RowName names = grid.columnAt(column).names; names > RowName::Title)
+      return names == RowName::Number ? column : 0;
   return 0;
 }
 
 /// Whether the texts at this place of the lines are codes, and no marks. They are if most can't be marks, or
 /// if they are numbers that come once each, but for a slip or two, and
 /// - are this list's, in its order or all of them, or
-/// - go beyond ten where the marks beside them don't, and are more than ten, rise from line to line, or all
-///   stand in this list.
+/// - go beyond ten where the marks beside them don't, and stand in this list, follow each other in any order,
+///   rise from line to line, or are too many for marks that were typed as 73. Fewer than four have to be all
+///   that there are.
 bool Pasted::areCodes(qsizetype place) const {
   const int named = codeColumn();
   QStringList texts, shown;
   QList<qint64> numbers, here, behind;
+  QSet<qint64> known;
   for (const QString& text : textsOf(place)) texts += text.trimmed();
   texts.removeAll(QString());
   for (const QString& text : std::as_const(texts)) numbers += wholeNumber(text);
@@ -63,18 +66,19 @@ bool Pasted::areCodes(qsizetype place) const {
   for (int row = 1; row <= grid.rowCount(); ++row) {
     shown += grid.text(row, named);
     behind += qint64(grid.number(row, named));
+    known << wholeNumber(shown.last()) << behind.last();
   }
-  const auto isKnown = [&](const QString& text) { return shown.contains(text); };
   // "000117" and 117 are no marks, but some people type 75 for 7.5.
   const auto isNone = [&](const QString& text) {
-    return wholeNumber(text) > 0 ? text.size() > 2 && text != "100" : isKnown(text);
+    return wholeNumber(text) > 0 ? text.size() > 2 && text != "100" : shown.contains(text);
   };
   if (2 * std::ranges::count_if(texts, isNone) > texts.size()) return true;
 
-  constexpr int kSlips = 2;
+  constexpr int kSlips = 2, kMostMarks = 25;
+  const qsizetype count = numbers.size();
   QSet<qint64> different(numbers.begin(), numbers.end());
   different.remove(0);
-  if (numbers.size() - different.size() > kSlips) return false;
+  if (count - different.size() > kSlips) return false;
   behind.removeAll(0);
   std::ranges::sort(behind);
   if (areThose(numbers, here) || areThose(numbers, behind)) return true;
@@ -83,8 +87,12 @@ bool Pasted::areCodes(qsizetype place) const {
     return wholeNumber(line.value(place)) > 0 && isLarge(line.value(place + 1));
   };
   if (std::ranges::none_of(texts, isLarge) || std::ranges::any_of(lines, hasLargeMark)) return false;
-  const bool rise = numbers.size() >= kEnough && std::ranges::is_sorted(numbers);
-  return different.size() > kWholeMarks || rise || std::ranges::all_of(texts, isKnown);
+  const qsizetype strange = (different - known).size();
+  if (count < kEnough) return strange == 0 && count == behind.size();
+  const auto [least, most] = std::ranges::minmax(different);
+  const bool areMore = count > kEnough + 1, rise = areMore && std::ranges::is_sorted(numbers),
+             follow = most - least < count * 3 / 2;
+  return strange <= areMore || follow || rise || count > kMostMarks;
 }
 
 /// Whether running numbers stand there, and the codes behind them.
@@ -95,7 +103,9 @@ bool Pasted::areNumbered() const { return !areBlank(textsOf(2)) && areCodes(1); 
 /// where they are, and are refused.
 void Pasted::beginAtCodes() {
   const int named = codeColumn();
-  if (named == 0 || !takesMarks(grid.columnAt(columns[0])) || areBlank(textsOf(1))) return;
+  if (named == 0 || !takesMarks(grid.columnAt(columns[0]))) return;
+  // Ten marks may be as different as codes.
+  if (areBlank(textsOf(1)) && lines.size() <= kWholeMarks) return;
   const bool isHeaded = lines.size() > 1 && isCaptionOf(grid.columnAt(named), lines[0][0]);
   needsCodes = isHeaded || areCodes(0) || areNumbered();
   if (!needsCodes) return;

@@ -1,4 +1,5 @@
 #include <QCheckBox>
+#include <QClipboard>
 #include <QDialog>
 #include <QLineEdit>
 
@@ -62,6 +63,11 @@ class Selection : public QObject {
     udeListHoSoSV_XT list(group);
     importInto(list.grid(), {{"13", "5"}, {"00011", "6"}, {"15", "1"}}, {"soHS", "DIEM1"});
     QCOMPARE(shownTexts(list.grid(), "DIEM1").join(' '), "6.0 4.0 5.0 8.0");
+    // Some tests have a thousand points.
+    QGuiApplication::clipboard()->setText("850\t7,5\n");
+    list.grid().setCurrentCell(1, "DIEM1");
+    list.grid().paste();
+    QCOMPARE(list.grid().text(1, "DIEM1") + ' ' + list.grid().text(1, "DIEM2"), "850 7.5");
   }
 
   void anIntakeFromScoresToAClass() {

@@ -154,7 +154,10 @@ void udeDiemNhap_QD22::setupgrid() {
   if (rows_ != Rows::ExamRoom) return;
   for (int column = 2; column < grid_->columnCount(); ++column)
     grid_->setColumnVisible(column, column == 2 || grid_->columnAt(column).key == cboKythi_->currentKey());
-  grid_->changeColumn("mahs", [](grid::Column& column) { column.caption = "Phách"; });
+  grid_->changeColumn("mahs", [](grid::Column& column) {
+    column.caption = "Phách";
+    column.names = grid::RowName::Number;
+  });
 }
 
 void udeDiemNhap_QD22::setTitles() {
