@@ -161,6 +161,10 @@ class TestSheetVerdict : public QObject {
           {{"3", "2", "2.5", "", "", "7", "3", "7"}, Outcome::Passed},
           {{"", "", "3", "9", "1", "5", "3", "5"}, Outcome::Restudy}})
       QCOMPARE(GetKetQuaRow(ofParts, {.cells = cells}, rules).outcome, outcome);
+    const SheetLayout withRetake(
+        {{0.1, ""}, {0.2, ""}, {1, "[C5]*0.5+[C6]*0.5"}, {2, ""}, {99, ""}, {100, ""}});
+    QCOMPARE(GetKetQuaRow(withRetake, {.cells = {"", "", "3", "7", "3", "7"}}, rules).outcome,
+             Outcome::Passed);
   }
 };
 

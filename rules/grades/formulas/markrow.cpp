@@ -305,13 +305,11 @@ bool RowFormulas::TinhDiemDong(Marks& marks, const Tests& tests, double passMark
   Marks operands = ChuyenDiemThanhPhan(marks, passMark);
   const QStringList whole = wholeSittings(operands);
   const bool typed = hasTypedMark(marks) || !whole.isEmpty();
-  // Averages that name the parts of a whole exam find so much of it there that they make it again.
-  for (const Step& step : steps_) {
-    if (!whole.contains(step.row.component)) continue;
-    const double mark = operands.value(step.row.component);
-    const double made = step.formulas[0].value([mark](const QString&) { return mark; });
-    for (const QString& part : step.formulas[0].operands()) operands[columnKey(part)] = mark * mark / made;
-  }
+  // Averages that name the parts of a whole exam find its mark in each.
+  for (const Step& step : steps_)
+    if (whole.contains(step.row.component))
+      for (const QString& part : step.formulas[0].operands())
+        operands[columnKey(part)] = operands.value(step.row.component);
   bool computed = true;
   for (const Step& step : steps_) {
     const QString& key = step.row.component;
