@@ -131,6 +131,9 @@ class MarkStore : public QObject {
     QTest::newRow("typed beside a part") << "parts"
                                          << "KDA=6 KD01=8 KDZZ0=5"
                                          << "KD01=8 KD10=8 KDA=6 KDZZ0=5";
+    QTest::newRow("that is emptied") << "parts"
+                                     << "KDA=6 KD01=8 KDA="
+                                     << "KD01=8 KD10=8";
     QTest::newRow("its average names the parts") << "named parts"
                                                  << "KD98=5 KD01=8"
                                                  << "KD01=8 KD10=6.8 KD98=5";

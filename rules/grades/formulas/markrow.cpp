@@ -110,22 +110,21 @@ bool RowFormulas::hasUnknownOperands() const {
 bool RowFormulas::enter(Marks& marks, const QString& key, std::optional<double> mark, double passMark) const {
   const Marks given = this->given(marks, passMark);
   const FormulaRow* row = set_.find(key);
-  const bool wasWhole = isWhole(key, marks), isChanged = mark || marks.contains(key);
+  const QStringList whole = wholeSittings(marks);
   if (mark)
     marks[key] = row ? rounded(*mark, *row) : sys::roundHalfUp(*mark, 1);
   else
     marks.remove(key);
-  if (row && row->isComputed() && !wasWhole && !isWhole(key, marks)) {
+  if (row && row->isComputed() && !whole.contains(key) && !isWhole(key, marks)) {
     if (!mark && !awaitsExam(marks))
       if (const auto own = markOf(computed(marks, passMark), key)) marks[key] = *own;
     if (!marks.contains(keyOf(Lan::Second))) marks.remove(keyOf(Lan::AfterRetake));
     return true;
   }
-  // Parts take the place of a whole exam, and go with the sitting that they made. Emptying an empty one does
-  // neither.
+  // Parts take the place of a whole exam. One that is emptied takes along only the sitting that it made.
   for (const Step& step : steps_)
     if (isSitting(step.row.weight) && step.formulas[0].operands().contains(key, Qt::CaseInsensitive) &&
-        (isChanged || !isWhole(step, marks)))
+        (mark || !whole.contains(step.row.component)))
       marks.remove(step.row.component);
   const Tests tests = TinhDiemTBKiemTra(marks, key);
   const bool hasValues = TinhDiemDong(marks, tests, passMark);
