@@ -74,8 +74,10 @@ QString whom(const Item& item) {
 
 Target targetFor(const Item& item, Kind kind) {
   // Few classes of a small school have graduates, so one of each major does for them.
-  const bool forGraduates = QString(item.key).contains("CNTN") || QString(item.key) == "CNSongNgu";
-  const QString those = forGraduates                        ? "and mahs in (select mahs from udeVanBang)"
+  const bool forGraduates = QString(item.key).contains("CNTN") || QString(item.key) == "CNSongNgu",
+             forStudying = QStringList{"CNDangHoc", "CNQS", "CNdanghocA5", "gioithieu"}.contains(item.key);
+  const QString those = forGraduates  ? "and mahs in (select mahs from udeVanBang)"
+                        : forStudying ? "and luu = 0 and mahs not in (select mahs from udeVanBang)"
                         : item.options == offered::examCard ? "and mahs in (select mahs from udeKhoaThiCT)"
                                                             : "";
   const QString from = " from udeHoSoSV where mahs like ? " + those + " group by left(mahs, %1) order by ";

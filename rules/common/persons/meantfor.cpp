@@ -118,9 +118,12 @@ QString movedOnText(const QString& code, const QString& now) {
 Remarks notMeantFor(Purpose purpose, const QStringList& people) {
   if (purpose == Purpose::Person) return notMeantFor(Purpose::Results, codesOfFormerMajors(people).keys());
   if (purpose == Purpose::Enrolment) {
-    Remarks gone;
-    for (const QString& graduate : graduatesAmong(people)) gone.insert(graduate, "đã tốt nghiệp");
-    gone.insert(notMeantFor(Purpose::Study, people));  // the archive tells more
+    Remarks gone = notMeantFor(Purpose::Study, people);  // the archive tells more
+    const QHash<QString, QString> ranks = ranksInRegister(people);
+    for (const QString& one : people)
+      if (const QString rank = ranks.value(lookupKey(one));
+          !rank.isEmpty() && isRecognised(rank) && !gone.contains(one))
+        gone.insert(one, "đã tốt nghiệp");
     return gone;
   }
   const bool atSchool =
