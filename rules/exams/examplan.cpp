@@ -128,6 +128,8 @@ void lose(Joining& joining, Edited<PlannedExam>& pair) {
 
 }  // namespace
 
+double PlannedExam::hoursLeft() const { return GetHocPhanInfo(unit).hoursToTeach() - scheduled; }
+
 QList<PlannedExam> loadExamPlan(const PlanChoice& choice) {
   QHash<QString, int> candidates;
   for (const sql::Row row :

@@ -19,7 +19,7 @@ struct PlannedExam {
   QString plan, teacher;
   QDate firstLesson, lastLesson;
   double scheduled = 0;
-  double hoursLeft() const { return (hours > 0 ? hours : theory + practice + tests) - scheduled; }
+  double hoursLeft() const;
 
   int candidates = 0;  ///< in any exam of the unit
 

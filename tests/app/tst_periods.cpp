@@ -283,7 +283,7 @@ class Periods : public QObject {
     const char* cases[][2] = {
         // plain, disciplined, deferring an exam, with an average of 5.2 in spite of a failed exam
         {"31", "yes, yes, no, no"},    {"32", "yes, yes, no, no"}, {"33", "yes, yes, no, no"},
-        {"33new", "yes, yes, no, no"}, {"36", "yes, yes, no, no"},  {"37", "yes, yes, no, no"},
+        {"33new", "yes, yes, no, no"}, {"36", "yes, yes, no, no"}, {"37", "yes, yes, no, no"},
     };
     for (const auto& [kind, admitted] : cases) QTest::newRow(kind) << admitted;
   }

@@ -373,7 +373,7 @@ void udeKehoach::XemTienDo() {
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const PlanRow planned = rows_.value(grid_->rowId(row));
     const CourseUnit unit = GetHocPhanInfo(planned.unit);
-    const double hours = unit.hours > 0 ? unit.hours : unit.theoryHours + unit.practiceHours + unit.testHours;
+    const double hours = unit.hoursToTeach();
     const int periods = taught.value(planned.classCode + planned.unit);
     const double percent = hours > 0 ? 100 * periods / hours : 0;
     grid_->setText(row, "tiendo",

@@ -30,6 +30,9 @@ struct CourseUnit {
   bool isTest = false;  ///< has a test in place of an exam
   /// General education, which only those students take who left school without it; and its graduation exam.
   bool isGeneral = false, isGeneralExam = false;
+
+  /// The total, or the sum of its parts where nobody has entered one.
+  double hoursToTeach() const { return hours > 0 ? hours : theoryHours + practiceHours + testHours; }
 };
 /// With a student, a code of "TN1" or "1" is a graduation component of the student's major, of which only the
 /// name is known.

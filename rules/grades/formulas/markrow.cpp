@@ -8,7 +8,9 @@ namespace grades {
 namespace {
 
 /// The two parts of an exam: weights at the first and at the second sitting.
-constexpr struct Part { double first, second; } kParts[] = {{0.1, 1.1}, {0.2, 1.2}};
+constexpr struct Part {
+  double first, second;
+} kParts[] = {{0.1, 1.1}, {0.2, 1.2}};
 
 bool isSitting(double weight) {
   return weight == Lan::First || weight == Lan::Second || weight == Lan::Third;
