@@ -201,11 +201,12 @@ void addConductCriteria2017(Run& run) {
 
 void addConductCriteria2015(Run& run) { addCriteria(run, "R101", 1); }
 
+/// A reprimand is left out: schools have one already, though without a weight.
 void addDisciplineKinds(Run& run) {
   const schema::Rows seed = schema::seed("udeTieuthuc");
   for (const QStringList& row : seed.rows) {
     const double level = row[seed.column("trongso")].toDouble();
-    if (row[0].startsWith("KL") && level > 0 &&
+    if (row[0].startsWith("KL") && level >= 1 &&
         run.db.value("select top 1 ID from udeTieuthuc where ma like 'KL%' and trongso = ?", {level})
             .isNull())
       run.db.exec("insert into udeTieuthuc (ma, ten, trongso) values (?, ?, ?)",

@@ -13,8 +13,10 @@ OneClass::OneClass(const QString& levelAndMode, bool newRegulation)
                      {"HA07", "Kém", "Poor", 0}};
   major->conduct = {{"RL01", "Tốt", {}, 80}, {"RL02", "Khá", {}, 70}, {"RL03", "TB", {}, 50}};
   major->conductNew = {{"R301", "Xuất sắc", {}, 90}, {"R302", "Tốt", {}, 70}, {"R303", "Yếu", {}, 30}};
-  major->disciplineForms = {
-      {"KL03", "Buộc thôi học", {}, 3}, {"KL02", "Đình chỉ", {}, 2}, {"KL01", "Cảnh cáo", {}, 1}};
+  major->disciplineForms = {{"KL03", "Buộc thôi học", {}, 3},
+                            {"KL02", "Đình chỉ", {}, 2},
+                            {"KL01", "Cảnh cáo", {}, 1},
+                            {"KL00", "Khiển trách", {}, 0.5}};
   plan->code = "1020114A" + levelAndMode;
   plan->regulation = regulationOf(plan->code, newRegulation);
   plan->major = major;

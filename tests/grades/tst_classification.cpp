@@ -88,6 +88,8 @@ class TestClassification : public QObject {
     c.student.process["TN1"].withoutKind = true;
     QCOMPARE(int(XepLoaiHocLuc(c.student, 8, true).code), 6);
     QCOMPARE(int(XepLoaiHocLuc(c.student, 8, true, 2).code), 0);
+    c.discipline(1, "KL00");
+    QCOMPARE(int(XepLoaiHocLuc(c.student, 8, true).code), 6);
     c.discipline(1, "KL01");
     QCOMPARE(int(XepLoaiHocLuc(c.student, 8, true).code), 5);
     QCOMPARE(int(XepLoaiHocLuc(c.student, 8).code), 6);
@@ -192,7 +194,7 @@ class TestClassification : public QObject {
     OneClass again = c, disciplined = c;
     again.student.process[c.lastUnit()].restudied = true;
     again.student.setAside[c.lastUnit()] = {{.component = "KD99", .lan = Lan::FirstAverage, .value = 3}};
-    disciplined.discipline(2, "KL01");
+    disciplined.discipline(2, "KL00");
     for (const OneClass& one : {again, disciplined})
       QCOMPARE(XetDanhHieuNam(one.student, 1, Rank::VeryGood), Rank::Denied);
     c.add({{Lan::First, 4}, {Lan::FirstAverage, 7}, {Lan::Final, 8}});

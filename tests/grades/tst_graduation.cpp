@@ -79,7 +79,7 @@ class TestGraduation : public QObject {
     QFETCH(bool, retaken);
     OneClass c = exam(levelAndMode, {8}, {8});
     c.finals({8});
-    if (disciplined) c.discipline(1, "KL01");
+    c.discipline(1, disciplined ? "KL01" : "KL00");  // a reprimand lowers nothing
     if (retaken) c.student.units["TN"].push_back({.component = "9999", .lan = Lan::Final, .value = 8});
     QTEST(int(XepLoaiTotNghiep(c.student, average, 0).code), "code");
     QCOMPARE(int(XepLoaiTotNghiep(c.student, average, 1).code), 0);

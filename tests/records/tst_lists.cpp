@@ -598,7 +598,7 @@ class Lists : public QObject {
     db().exec("delete from udeKyLuat");
     db().exec("delete from udeLockRL");
     record.openPage("udeKyLuat");
-    record.grid().editCell(1, "MaHinhThuc", "Cảnh cáo");
+    record.grid().editCell(1, "MaHinhThuc", "Khiển trách");
     answers.expectError("Phải nhập học kỳ. Dòng: 1");
     record.DoToolBar("save");
     record.grid().editCell(1, "Nam", "2023");

@@ -1,5 +1,6 @@
 #include "rules/grades/standing/classification.h"
 
+#include "rules/grades/standing/conduct.h"
 #include "rules/grades/standing/graduation.h"
 #include "system/numberformat.h"
 
@@ -46,13 +47,11 @@ PeriodFailures failuresOf(const StudentMarks& student, Period period, double min
   return failures;
 }
 
-/// More than 5 % of the credits failed at the first attempt, or discipline that counts for results.
+/// More than 5 % of the credits failed at the first attempt, or discipline that is more than a reprimand.
 bool graduatesLower(const StudentMarks& student) {
   const Average first = TinhDiemTBToanKhoa(student, Period::all(), true, MarkKind::FirstAverage);
   return (first.credits > 0 && first.failedCredits / first.credits > 0.05) ||
-         std::ranges::any_of(student.discipline, [](const DisciplineRecord& record) {
-           return record.counted && !record.form.isEmpty();
-         });
+         GetKyLuat(student, Period::all(), true).level != 0;
 }
 
 }  // namespace

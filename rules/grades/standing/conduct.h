@@ -44,7 +44,7 @@ QString MoTaThangRenLuyen(const MajorRules& rules, bool newRegulation);
 /// Discipline of a period.
 struct DisciplineSummary {
   QString text;   ///< "Khiển trách (Kỳ:3); Cảnh cáo (Kỳ:4)"
-  int level = 0;  ///< heaviest form; 2 pauses the studies, 3 ends them
+  int level = 0;  ///< heaviest form: 0 also for a reprimand; 2 pauses the studies, 3 ends them
   QString form;   ///< item code of the last record
   QString formName;
 };

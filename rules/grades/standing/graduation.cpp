@@ -217,7 +217,7 @@ GraduationClassification XepLoaiTotNghiep(const StudentMarks& student, double av
   const bool upgrading = student.regulation().number == RegulationNumber::IntermediateUpgrading;
   const FailedShare share = KiemTraTyLeNo(student, upgrading ? 20 : 10);
   GraduationClassification result{{Rank::None, average, {}}, false, share.summary.text()};
-  result.disciplined = !GetKyLuat(student, Period::all(), true).text.isEmpty();
+  result.disciplined = GetKyLuat(student, Period::all(), true).level != 0;
   if (owed > 0 || share.conditionalFailed || !KiemTraDatTN(student)) return result;
 
   result.code = plainCode(average);
