@@ -4,9 +4,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
-#include "rules/common/lookups/runningyear.h"
 #include "rules/common/messages.h"
-#include "rules/common/texts/classtexts.h"
 #include "rules/statistics/search.h"
 #include "rules/transcripts/figures.h"
 
@@ -76,38 +74,6 @@ QHash<QString, Decision> latestDecisions(const Condition& students) {
   return decisions;
 }
 
-/// The codes that somebody had before, by the day on which he gave each up; of one day the first.
-using FormerCodes = QMap<QDate, QString>;
-
-/// By student; only of those who have been in another cohort's class.
-QHash<QString, FormerCodes> formerCodes(const QString& major) {
-  QHash<QString, FormerCodes> codes;
-  if (!db().tableExists("udeMaCu")) return codes;
-  const Condition theirs = codesUnder("s.mahs", major);
-  for (const sql::Row row :
-       db().query("select s.mahs, r.Ma, r.Ngay from udeMaCu r join udeHoSoSV s on s.ID = "
-                  "r.IDHoSo where len(r.Ma) = 12 and r.Ma like '1%' and " +
-                      theirs.sql + " order by r.ID desc",
-                  theirs.values))
-    codes[lookupKey(row.text(0))].insert(row.date(2), lookupKey(row.text(1)));
-  codes.removeIf([](const auto& one) {
-    return std::ranges::all_of(*one,
-                               [&](const QString& code) { return cohortOf(code) == cohortOf(one.key()); });
-  });
-  return codes;
-}
-
-/// Somebody's code when his year was decided. `decided` has the latest year of each class: whoever comes
-/// after its end, or before it is decided, brings the decision along.
-QString codeThen(QString code, const FormerCodes& former, int year, const QHash<QString, int>& decided) {
-  for (auto left = former.cend(); left != former.cbegin();) {
-    --left;
-    if (decided.value(code.left(kClassCode)) >= year && left.key() < dayAfterTerm(2 * year, code)) break;
-    code = *left;
-  }
-  return code;
-}
-
 }  // namespace
 
 Table promotionList(const QString& major, Standing standing) {
@@ -118,20 +84,13 @@ Table promotionList(const QString& major, Standing standing) {
   if (major.isEmpty()) return table;
   const Condition theirs = codesUnder("mahs", major);
   const QHash<QString, Decision> decisions = latestDecisions(theirs);
-  const QHash<QString, FormerCodes> former = formerCodes(major);
-  QHash<QString, int> decided;
-  for (const auto& [student, decision] : decisions.asKeyValueRange())
-    if (const QString ofClass = student.left(kClassCode); !former.contains(student))
-      decided[ofClass] = std::max(decided[ofClass], decision.year);
   const sql::Recordset records = findRecords(Persons::Students, theirs && Condition{"isnull(luu, 0) = 0"},
                                              {{"Hoten"}, {"ngaySinh"}, {"NoiSinh"}});
   const grades::GradeOptions options = grades::loadGradeOptions();
   QHash<QString, QList<TableRow>> students;
   for (const sql::Row student : records) {
-    const QString code = lookupKey(student.text(0));
-    const Decision decision = decisions.value(code);
+    const Decision decision = decisions.value(lookupKey(student.text(0)));
     if (standingOf(decision.result, options) != standing) continue;
-    const QString then = codeThen(code, former.value(code), decision.year, decided);
     QList<TableRow>& ofClass = students[student.text(0).left(kClassCode).toUpper()];
     ofClass.append({.level = 16,
                     .texts = {{"~stt", QString::number(ofClass.size() + 1)},
@@ -139,7 +98,7 @@ Table promotionList(const QString& major, Standing standing) {
                               {"hoten", student.text(1)},
                               {"ngaysinh", student.text(2)},
                               {"NoiSinh", GetTenDiaPhuong(student.text(3))},
-                              {"NamHoc", GetNamHocFromMaLop(then, 2 * decision.year - 1)}}});
+                              {"NamHoc", QString("Năm thứ %1").arg(decision.year)}}});
   }
   for (const CountedClass& one :
        classesWhere(Condition{"isnull(ketthuc, 0) = 0"} && codesUnder("malop", major))) {

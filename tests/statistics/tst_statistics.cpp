@@ -3,7 +3,6 @@
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recordfilters.h"
-#include "rules/common/persons/studentmoves.h"
 #include "rules/statistics/organisation.h"
 #include "rules/statistics/promotion.h"
 #include "sql/columntexts.h"
@@ -208,7 +207,7 @@ class StatisticsTest : public QObject {
     };
     QCOMPARE(listed(Standing::GoesOn), "Lớp thử " + kClass + "01");
     QCOMPARE(listed(Standing::GoesOn, "NamHoc") + listed(Standing::Repeats, "NamHoc"),
-             " 2024-2025 2025-2026");
+             " Năm thứ 1 Năm thứ 2");
     QCOMPARE(listed(Standing::Repeats), "Lớp thử " + kClass + "03");
 
     // As people type it.
@@ -216,35 +215,6 @@ class StatisticsTest : public QObject {
     db().exec("update udeKetQua set ketqua = N'Lưu ban' where mahs = ? and HocKy = 2", {kClass + "03"});
     QCOMPARE(listed(Standing::GoesOn), "Lớp thử " + kClass + "01 " + kClass + "02");
     QCOMPARE(listed(Standing::Repeats), "Lớp thử " + kClass + "03");
-  }
-
-  void whoRepeatsAYearBringsItsDecisionAlong() {
-    const auto firstIn = [](const char* cohort) {
-      return db().value("select min(mahs) from udeHoSoSV where mahs like ?", {cohort + QString("%")}).text();
-    };
-    const auto decide = [](const QString& student, const QString& result) {
-      db().exec("insert into udeKetQua (mahs, Loai, HocKy, ketqua) values (?, 'NH', 1, ?)",
-                {student, result});
-    };
-    db().exec("delete from udeKetQua where mahs like '10101%'");
-    QString student = firstIn("1010223");  // from another major
-    const QString of24 = firstIn("1010124"), of25 = firstIn("1010125");
-    const auto moveTo = [&](const QString& classmate) {
-      student = ChangeMaHsAll({student}, classmate.left(10)).newCodes[student];
-    };
-    const auto year = [] {
-      QString found;
-      for (const TableRow& row : promotionList("10101", Standing::Repeats).rows) found += row.texts["NamHoc"];
-      return found;
-    };
-    decide(student, "Lưu ban");
-    for (const QString& classmate : {of24, of25}) moveTo(classmate);
-    QCOMPARE(year(), "2023-2024");
-    decide(of25, "Học tiếp");  // when the class that he is in now saves its first year
-    QCOMPARE(year(), "2025-2026");
-    decide(of24, "Học tiếp");  // which was over before he came
-    moveTo(of24);
-    QCOMPARE(year(), "2023-2024");
   }
 
   void staffOfEverySectionAreListed() {
