@@ -21,8 +21,8 @@ QString asShown(const Column& column, const QString& text);
 /// spreadsheet has made of a number or date is, too.
 bool isSameValue(const Column& column, const QString& text, const QString& other, bool isLocked);
 
-/// The items that a text can mean: those of this name, of which a copied code chooses one, or else that of
-/// this code, or those whose name is spelled another way.
+/// The items that a text can mean: those of this name, else that of this code, else those whose name is
+/// spelled another way. Of namesakes a copied code chooses one.
 QList<const ui::ComboItem*> findItems(const ui::ComboItems& items, const QString& typed, const QString& code);
 
 }  // namespace grid

@@ -19,10 +19,10 @@ namespace grid {
 /// writes is never a user's edit: only typing, pasting and clearing send the edit signals.
 ///
 /// Users work in it as in a spreadsheet: typing replaces, F2 changes, F4 opens the list or calendar, Enter
-/// and Tab go on, Ctrl+Z takes back what one action changed, with all that the window filled in beside it.
+/// and Tab go on. Ctrl+Z takes back what one action changed, with all that the window filled in beside it.
 ///
-/// Whoever types down a column, as one does from paper, is stopped at the first line that doesn't follow on
-/// the one before as it did when he had the list before his eyes, and nobody else is.
+/// People type down a column from paper. They are stopped at the first line that doesn't follow on the one
+/// before as it did when they had the list before their eyes. Nobody else is.
 class Grid : public QAbstractScrollArea {
   Q_OBJECT
  public:
@@ -60,8 +60,8 @@ class Grid : public QAbstractScrollArea {
   /// These take, in this order, the places that they have among the others.
   void setColumnOrder(const QList<int>& columns);
   void fitColumn(Col column);  ///< as wide as its widest text
-  /// Columns with these keys are never narrower than their texts, even if the list must scroll, unless the
-  /// user has sized them: of a name that is cut, another one is read.
+  /// Columns with these keys are never narrower than their texts, even if the list must scroll: a name that
+  /// is cut reads as another one. Only the user's own widths may cut them.
   void showWhole(const QStringList& keys);
   int shownWidth(Col column) const;  ///< with what its texts were given
   /// Wider where a wrapped text of the cell has a word that would be cut.
@@ -208,10 +208,12 @@ class Grid : public QAbstractScrollArea {
   /// Takes what the user is typing, before a tool works with the rows. False where it was refused: the text
   /// waits in its cell until he mends it.
   bool takeTyped();
-  /// Says beside the cell why it doesn't take what the user gives it there. The old value comes back, unless
-  /// the window then shows what it finds stored. A typed text stays open; without a reason the user himself
-  /// has decided for the old value. For what he sets off by that, from `editing` to `changesFinished`; false
-  /// when there is nothing of the kind, or a modal window lies over it, and a box has to tell.
+  /// Says beside the cell why it doesn't take what the user gives it there. It is for what he sets off by
+  /// that, from `editing` to `changesFinished`. The old value comes back, unless the window then shows what
+  /// it finds stored. A typed text stays open. Without a reason the user himself has decided for the old
+  /// value.
+  ///
+  /// False when nobody gives a cell anything, or a modal window lies over it: then a box has to tell.
   static bool refuse(const QString& why);
   /// The same for what he should know about a value that is taken.
   static bool remark(const QString& word);

@@ -6,7 +6,7 @@
 namespace grid {
 
 /// What Ctrl+Z takes back: the user's last actions. Every row that changes while one runs is kept as it was,
-/// whether he typed there or the window filled something in, and is put back without asking the window or
+/// whether he typed there or the window filled something in. It is put back without asking the window or
 /// telling it of single cells: what it would work out from the old text needn't be what stood there.
 class History {
  public:

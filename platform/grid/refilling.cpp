@@ -219,8 +219,8 @@ void Grid::Private::returnToPlaces() {
     const std::vector<const Row*> now = arrangeAs(*before);
     selection.markNews(before->table, now, before->isSame);
     isGone = !chooseAgain(*before, now);
-    // Who reads the list as if it were opened, and stands at its end or where others have come or gone, still
-    // has to look, unless he has left it to choose another one.
+    // Somebody reads the list as if it were opened. If he stands at its end, or where others have come or
+    // gone, he still has to look. Only whoever has left it to choose another one needn't.
     const Row* const stoodAt = now[size_t(before->cursor.current.row)];
     if (stoodAt && stoodAt == table.writable(selection.current.row) && q->window()->focusWidget() == q)
       isStopped = isStopped || before->told.about != ui::Halt::About::Value;

@@ -16,9 +16,9 @@ void addSheetCell(QString& text, const QString& cell) {
     text += cell;
 }
 
-/// Whether people may add up what a column shows. Marks and counts stand in columns of texts, too; but codes
-/// are texts everywhere, or no formula would find those of one list in another, and so is "500.000", which
-/// would become 500.
+/// Whether people may add up what a column shows: marks and counts stand in columns of texts, too. Codes are
+/// texts everywhere, or no formula would find those of one list in another. So is "500.000", which would
+/// become 500.
 bool holdsNumbers(const Column& column, const QList<QStringList>& rows, qsizetype place) {
   if (column.kind == Cell::Number || column.kind == Cell::RowNumber || column.kind == Cell::Check ||
       !column.format.isEmpty())

@@ -111,11 +111,10 @@ enum class NewPage : quint8 { None, Before, After, BeforeAndAfter };
 
 /// A band of the page with its controls.
 ///
-/// A section that the rest of the page has no room for begins a new page. One that is higher than a page
-/// begins a new page too, unless only headings stand on this one; it is cut at the page's edge and goes on at
-/// the top of the next, so that a booklet designed in bands of a page's height comes out band by band. No
-/// line of text is cut in two: it goes where its middle is. Only what is drawn counts: an empty foot never
-/// opens a page.
+/// A section that the rest of the page has no room for begins a new page. So does one that is higher than a
+/// page, unless only headings stand on this one. It is cut at the page's edge and goes on at the top of the
+/// next: a booklet designed in bands of a page's height comes out band by band. No line of text is cut in
+/// two: it goes where its middle is. Only what is drawn counts: an empty foot never opens a page.
 class Section {
  public:
   Section(SectionKind kind, int group) : kind(kind), group(group) {}

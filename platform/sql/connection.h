@@ -152,8 +152,9 @@ class Transaction {
   Transaction& operator=(const Transaction&) = delete;
   void commit();
 
-  /// For memories that gates ask, since in a transaction what stands now decides who may write: 0 outside
-  /// one, be it on this connection or another, and a new number whenever everything is asked anew.
+  /// For memories that gates ask, since in a transaction what stands now decides who may write. It has a new
+  /// number whenever everything is asked anew. Outside one, be it on this connection or another, the number
+  /// is 0.
   static qint64 moment();
 
  private:

@@ -9,10 +9,10 @@ namespace sql {
 ///     sql::Transaction transaction(db());
 ///     sql::Lock lock(db(), "marks " + major);
 ///
-/// Taking a name again is harmless. Whoever needs several takes them in one order, or two programs wait for
-/// each other: first "study register", then "plans", exams, "marks ...", "students ..." and at last
-/// "settings", and those of one kind sorted. The tests end at another order. Throws `Error` outside a
-/// transaction, and when the holder doesn't finish within a minute.
+/// Taking a name again is harmless. Whoever needs several takes them in this order, or two programs wait for
+/// each other: "study register", "plans", exams, "marks ...", "students ...", "settings". Those of one kind
+/// are taken sorted. The tests end at another order. Throws `Error` outside a transaction, and when the
+/// holder doesn't finish within a minute.
 class Lock {
  public:
   Lock(Connection& connection, const QString& name);

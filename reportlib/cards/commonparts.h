@@ -7,9 +7,11 @@ namespace cards {
 inline constexpr char kNation[] = "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM",
                       kMotto[] = "Độc lập - Tự do - Hạnh phúc";
 
-/// What every card may say of the school. In capitals: {parent} and {school}; {commonName}, which is shorter;
-/// {upper} and {lower}, which are the first two, or school and address where there is no parent body. As they
-/// are: {website}, and {today}, the place with the day of printing.
+/// What every card may say of the school. In capitals:
+/// - {parent} and {school}, and {commonName}, which is shorter;
+/// - {upper} and {lower}: the first two, or school and address where there is no parent body.
+///
+/// As they are: {website}, and {today}, the place with the day of printing.
 Content schoolTexts();
 
 /// The remarks on the students whose cards stay empty, being without a record or outside the user's scope.

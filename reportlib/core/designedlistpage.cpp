@@ -101,8 +101,8 @@ struct rptDSTaoMau::Fees {
 };
 
 /// Who was banned, has left, or passes without this retake since the list was made. He keeps his line, so
-/// that numbers and counts stay; it says that he doesn't sit, as long as the exam is to come: that of a unit
-/// without a day is for who hasn't sat it.
+/// that numbers and counts stay. As long as the exam is to come, the line says that he doesn't sit. Without a
+/// day a unit's exam is to come for whoever hasn't sat it.
 Remarks rptDSTaoMau::absentees() const {
   const QDate day = DateFromText(exam_.date).date();
   if (day.isValid() ? day < sys::today() : subject_.unit.isEmpty()) return {};

@@ -32,8 +32,8 @@ class GridTable {
   /// Goes to the next visible row, with the ones below it that a merged cell ties to it; false after the
   /// last.
   bool next();
-  /// Rows that are tied together stay on one page, unless they would fill more than half of it: then only
-  /// those are added that the rest of the page has `room` for, and `next` stays at the others. What a merged
+  /// Rows that are tied together stay on one page, unless they would fill more than half of it. Then only
+  /// those are added for which the rest of the page has `room`, and `next` stays at the others. What a merged
   /// cell says stands in each part.
   void addRows(report::Section& section, int room, int page);
   /// How many headings of the outline follow each other from the row that `next` went to.

@@ -38,10 +38,12 @@ Condition candidatesIn(const QString& group, bool admitted, bool others);
 /// Stores scores, totals and admissions: all or nothing.
 void saveSelection(const records::Edits& edits);
 
-/// Gives those without a number the next ones of their own groups' notice books, in this order, and so it
-/// does for whoever has come from another year's intake with a number of its book. No two workstations give
-/// the same. Who isn't admitted gets none and is named, and so is who is in a group without a book while
-/// others of that year's intake have theirs. Tells how many got one.
+/// Gives those without a number the next ones of their own groups' notice books, in this order. So it does
+/// for whoever has come from another year's intake with a number of its book. No two workstations give the
+/// same. Tells how many got one.
+///
+/// Who isn't admitted gets none and is named. So is who is in a group without a book while others of that
+/// year's intake have theirs.
 int GenerateNoticeNumbers(const RecordIds& applicants);
 /// The notice template of a group; 0 for none.
 int noticeTemplateOf(const QString& group);

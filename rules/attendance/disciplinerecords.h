@@ -18,9 +18,10 @@ struct RecordList {
 RecordList loadRecordList(const QString& table, const QString& student);
 
 bool isRecordList(const QString& table);
-/// Stores the lists, all or nothing, and ranks the terms anew whose discipline changed. Refuses incomplete
-/// discipline, a term that doesn't fall into its year, or without one into this school year, and every change
-/// in a term that the user may not enter conduct for, by his right in `command`.
+/// Stores the lists, all or nothing, and ranks the terms anew whose discipline changed. Refuses
+/// - incomplete discipline;
+/// - a term that doesn't fall into its year, or into this school year where none is given;
+/// - every change in a term for which the user's right in `command` doesn't let him enter conduct.
 void saveRecordLists(const QString& command, QList<RecordList> lists);
 
 }  // namespace attendance

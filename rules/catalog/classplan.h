@@ -25,9 +25,8 @@ struct PlanUnit {
 /// The units of the major's curriculum in its order, with the terms in which the class studies them.
 QList<PlanUnit> loadClassPlan(const QString& classCode);
 
-/// What a class studies by its own plan, also what the curriculum has no longer, and of the curriculum what
-/// the plan doesn't have: course units with their `term`, by it. One that is studied in two terms comes
-/// twice.
+/// The course units of a class by their `term`: those of its own plan, also what the curriculum has no
+/// longer, and of the curriculum what the plan doesn't have. One that is studied in two terms comes twice.
 sql::Recordset unitsOfClass(const QString& classCode);
 
 /// Makes the plan what these units say, all or nothing. Rows of other units, and of terms that the major

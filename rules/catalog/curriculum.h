@@ -65,10 +65,14 @@ PlansWithUnit plansWithUnit(const QString& major, const QString& unit);
 
 enum class Marks : bool { Keep, Delete };
 /// Takes a course unit out of the curriculum and of the plans of the major's classes. With their marks, the
-/// classes that have results in it keep the unit, too; of the others those lose it that are `leaving`, or all
+/// classes that have results in it keep the unit, too. Of the others those lose it that are `leaving`, or all
 /// without such a list. The other rows stay as they were read, so that saving them still finds out what
-/// somebody else has changed. Refused whole when a class beyond the user's scope has the unit, when classes
-/// have marks in one of its alternatives, or when the user may not type one of the marks that would go.
+/// somebody else has changed.
+///
+/// Refused whole when
+/// - a class beyond the user's scope has the unit;
+/// - classes have marks in one of its alternatives;
+/// - the user may not type one of the marks that would go.
 void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks,
                           const std::optional<QStringList>& leaving = {});
 /// The exam's means of running classes are stored anew. Throws `WouldReplace` where graduates have marks in

@@ -58,8 +58,10 @@ struct Enrolled {
   QStringList alsoInOthers;  ///< those in another group of the unit and plan, by name and with that group
 };
 /// Adds students to a group; those who are in it stay, and who had cancelled comes back. Who doesn't study at
-/// the school any more is left out and named. Who comes to a group, here, above or below, and has finished
-/// the unit keeps his marks, unless the user has decided that he studies it again (studyplaces.h).
+/// the school any more is left out and named.
+///
+/// Whoever has finished the unit keeps his marks when he comes to a group, be it here, above or below. Only
+/// the user decides that he studies it again (studyplaces.h).
 Enrolled Nhom_DangKy(const QString& group, const QStringList& students,
                      const grades::StudiesAgain& decided = {});
 /// The students of a class who haven't left the school, nor cancelled in the group.

@@ -6,9 +6,10 @@
 
 namespace catalog {
 
-/// What some classes are being taught, or were: course units in which most of a class have marks, and those
-/// whose row in the school's plan of a term that has begun has a teacher or is ticked as finished. A tool
-/// that works on many units leaves them in their term; only somebody who corrects one by hand moves it.
+/// What some classes are being taught, or were. These are course units in which most of a class have marks,
+/// and rows of the school's plan in a term that has begun, if they have a teacher or are ticked as finished.
+/// A tool that works on many units leaves them in their term; only somebody who corrects one by hand moves
+/// it.
 class TaughtUnits {
  public:
   /// The number of statements depends on the majors only.

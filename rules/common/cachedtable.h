@@ -9,8 +9,8 @@
 // Rows of the main database kept in memory. Lists look up names for every row; these ask the database once.
 //
 // Rows are read again after any statement of this program that may have written their table, and when they
-// are too old, which is how late a change made at another workstation may show: five minutes for the
-// catalogues, a few seconds for what belongs to students. Nobody has to announce a change.
+// are too old. That takes five minutes for the catalogues, a few seconds for what belongs to students: so
+// late may a change made at another workstation show. Nobody has to announce a change.
 //
 // Codes are found whatever their letter case and the blanks around them. `fold` puts a row into the item of
 // its code, so an item can hold one row or gather several. What the look-ups hand out are copies: they stay

@@ -41,8 +41,8 @@ void restInArchive(const QList<CodeChange>& students);
 /// The opposite, for those who have come back to their old records and studied on there.
 void forgetRest(const QStringList& students);
 
-/// The codes that begin so, where "_" is any sign, in the places that a deletion treats this way: with
-/// `Withheld` those that must not be given out again.
+/// The codes that begin so, where "_" is any sign, in the columns that a deletion treats this way. `Withheld`
+/// gives those that must not be given out again.
 QStringList codesWhere(CodeOf owner, CodePlace::Deletion deletion, const QString& start);
 
 /// Deletes what a condition finds, once for each row of values, with all that hangs on it: lessons and shares

@@ -9,13 +9,17 @@ using ::linesOf;
 using ::Remarks;
 enum class Kind : quint8;  // of an exam (rounds.h)
 
-/// Leaves out who is exempt from the subject or doesn't have it: it is general education, or another major's
-/// in the graduation exam; who is banned without being registered for a retake, or archived and gets no marks
-/// any more; who was registered for a retake and passes after all, or has passed another; who has graduated
-/// before the day of a graduation exam; and who has no seat here yet, but is still to sit the same in another
-/// exam. A round is everybody's next sitting; one that only organises rooms doesn't matter. An exam is over
-/// when its day has passed; one of today or without a day is so for whoever has got a mark since he was
-/// seated.
+/// Leaves out, with the reason:
+/// - who is exempt from the subject;
+/// - who doesn't have it: it is general education, or another major's in the graduation exam;
+/// - who is banned, unless he is registered for a retake;
+/// - who is archived and gets no marks any more;
+/// - who was registered for a retake, and passes after all or has passed another;
+/// - who has graduated before the day of a graduation exam;
+/// - who has no seat here yet, but one for the same in another exam that is still to come.
+///
+/// A round is everybody's next sitting; one that only organises rooms doesn't matter. An exam is over when
+/// its day has passed. One of today or without a day is over for whoever has got a mark since he was seated.
 class Admission {
  public:
   /// `subject` is a course unit, a graduation component or a score field, or empty for all of a round's.
@@ -30,9 +34,11 @@ class Admission {
   bool isExempt(const QString& student) const {
     return leftOut_.contains(student) && !remarks_.contains(student);
   }
-  /// What lists tell of: the same but for those, and who stays though his exam is deferred, which only a mark
-  /// ends, though absences or tests bar him, though he isn't admitted to the graduation exam, or though he
-  /// has passed before the others. With the retakes a deferred exam is sat.
+  /// What lists tell of: those left out who have the subject and aren't exempt, and who stays although
+  /// - his exam is deferred, until he has a mark (with the retakes he sits it);
+  /// - absences or tests bar him;
+  /// - he isn't admitted to the graduation exam;
+  /// - he has passed before the others.
   Remarks remarks() const;
 
  private:

@@ -53,9 +53,10 @@ QStringList withoutEarlierSitters(const ClassExamKey& key, const QStringList& st
 /// So that the next list is another exam's. A colleague may have begun it.
 void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty);
 
-/// These students in this order, those within the user's scope: as they are stored in the exam, or with an id
-/// of 0. The latter keep the numbers and codes that they have on the list before, whose papers may still be
-/// marked, or get new ones, as far as that is the user's duty; who isn't admitted isn't among them.
+/// These students in this order, as far as the user's scope reaches and they are admitted. Who is stored in
+/// the exam comes as he stands there, the others with an id of 0. Those keep the numbers and codes of the
+/// list before, whose papers may still be marked. Whoever has none gets new ones, as far as that is the
+/// user's duty.
 QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& students,
                              const NumberPattern& pattern, ListDuty duty);
 /// To the exam as it is stored, or would be.

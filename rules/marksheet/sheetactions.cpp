@@ -48,8 +48,8 @@ void copyRegister(const QString& source, const QString& target, const QStringLis
   saveRegister(changes);
 }
 
-/// Of a group's members, or the students of a class or cohort, those who take the unit there, and with them
-/// who studies it again there: he is shown where he does so.
+/// Those who take the unit with this group, class or cohort. With a class or cohort come those who study the
+/// unit again there: they are shown where they do so.
 QStringList shownWith(const QString& owner, const QString& unit, QStringList students) {
   const QSet<QString> elsewhere = studyElsewhere(unit, students, owner);
   students.removeIf([&](const QString& student) { return elsewhere.contains(student); });

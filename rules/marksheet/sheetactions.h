@@ -30,9 +30,8 @@ void LuuViewWeb(const grades::MarkEntry& entry, QStringList students, bool whole
 /// is closed. Gives the students who were left out because the user may not enter their marks.
 QStringList PasteDiem(const grades::MarkEntry& entry, const QString& source, const QStringList& students);
 
-/// What a sheet needs when somebody opens it who may enter marks: zeros of old formulas go, once, and those
-/// who missed too much get 0 in the sittings that they lost, where no mark stands. True when marks may have
-/// changed.
+/// For a sheet that somebody opens who may enter marks. Zeros of old formulas go, once. Who missed too much
+/// gets 0 in the sittings that he lost, where no mark stands. True when marks may have changed.
 bool tidySheet(const grades::MarkEntry& entry, const grades::UnitSheet& sheet, const grades::EntryGate& gate);
 
 /// The school has a layout for the sheet of component marks.

@@ -18,10 +18,11 @@ struct FieldChange {
   QString plan = {};                    ///< in which the row was listed
 };
 /// Writes these fields and no others. Refuses what was typed over something that a colleague has changed
-/// meanwhile. Rows that would end before they begin stay as they are, and their refusals are given. A new
-/// main teacher ("MaGV") gets a share of all the unit's hours and mark columns unless there is one. The share
-/// of the one before goes unless `keepOldShares`; where others teach the unit too, the new one takes over its
-/// hours and columns, but of the hours no more than the unit has left if he has a share already.
+/// meanwhile. Rows that would end before they begin stay as they are, and their refusals are given.
+///
+/// A new main teacher ("MaGV") gets a share of all the unit's hours and mark columns unless there is one. The
+/// share of the one before goes unless `keepOldShares`. Where others teach the unit too, the new one takes
+/// over its hours and columns. If he has a share already, he gets no more hours than the unit has left.
 QStringList LuuOKeHoach(QList<FieldChange> changes, bool keepOldShares = false);
 /// Whether the hours or mark columns of one of the rows' main teachers were divided by hand: chosen again, he
 /// would get others.

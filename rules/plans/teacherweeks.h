@@ -31,9 +31,10 @@ void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
 void SaoChepTKBGV(const QString& plan, const YearWeek& into, const QString& teacher,
                   QList<PlannedLesson> lessons);
 
-/// Gives the lessons to come of those who have no share of the class's unit any more to the teacher whom
-/// `rows` name for it, unless he has a lesson of his own at that time: the user then hears who keeps some. Of
-/// several, `before` names for each whose share became his. Inside the transaction that stores his share.
+/// Gives lessons to come to the teacher whom `rows` name for the class's unit, from those who have no share
+/// of it any more. He doesn't get one at a time when he has a lesson of his own: the user hears who keeps
+/// some. Of several, `before` names for each whose share became his. Inside the transaction that stores his
+/// share.
 void handOverLessons(const QList<PlanRow>& rows, const QStringList& before = {});
 
 /// The user's scope is own teaching.

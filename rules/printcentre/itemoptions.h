@@ -40,8 +40,8 @@ OptionList signers(const QString& key);
 
 /// "= 1", "= 2", "Năm 1" ... for a major of so many terms.
 QStringList periodTexts(int terms);
-/// The same time, chosen as a class or student counts it, as another one counts it; empty for the whole
-/// course, and for who hadn't begun yet or was through.
+/// Classes and students count their terms from their own first one: gives a time that was chosen `from` one's
+/// count in that of another. Empty for the whole course, and for who hadn't begun yet or was through.
 QString recounted(const QString& period, const QString& from, const QString& to);
 
 }  // namespace printcentre::offered

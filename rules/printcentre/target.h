@@ -12,9 +12,10 @@ struct Target {
   Kind kind = Nobody;
   QStringList codes;  ///< the class, or the persons in the order in which they are printed
 
-  /// Both keep to the user's scope, and refuse when nothing is left.
+  // Within the user's scope; refused when nothing is left there.
   static Target ofClass(const QString& code);
   static Target ofStudents(QStringList students);
+
   static Target ofStaff(const QStringList& staff);
 
   /// The class, or that of the first student; empty for others.

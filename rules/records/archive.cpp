@@ -94,8 +94,8 @@ Archived archiveStudents(const QStringList& students, const Archiving& archiving
     return archiving.anyway.contains(one.key()) && !formerCodes.contains(one.key());
   });
   storeWithout(staying, found.students);
-  // Who studies here has no other code, even if he once had: unless he only came back by mistake, and his old
-  // record is one again. The new one's results ask when he came.
+  // Who has studied here has no other code, even if he once had. Only somebody who came back by mistake has
+  // one: his record is again that of a former major.
   QStringList studying = found.students;
   studying.removeIf([&](const QString& student) { return found.groups.contains(lookupKey(student)); });
   if (archiving.reason != kOtherMajor) forgetRest(studying);

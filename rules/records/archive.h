@@ -41,9 +41,10 @@ Archived archiveStudents(const QStringList& students, const Archiving& archiving
 /// Category "LD"; empty for somebody who isn't archived.
 QString archiveReason(const QString& student);
 
-/// Back to studying, with a line in the history. The archive notes stay. Gives back the unknown codes. The
-/// old code of who changed his major comes back only alone, which takes a slip back; among several he is left
-/// out and named, so that he doesn't study twice.
+/// Back to studying, with a line in the history. The archive notes stay. Gives back the unknown codes.
+///
+/// The old code of who changed his major comes back only alone, which takes a slip back. Among several he is
+/// left out and named, so that he doesn't study twice.
 QStringList returnStudents(const QStringList& students, const QString& note = {},
                            const QString& command = "ql_sv");
 

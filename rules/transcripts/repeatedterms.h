@@ -4,8 +4,10 @@
 // Who moves into a class of a later cohort may repeat terms that he has behind him.
 namespace transcripts {
 
-/// Those who moved there, and in a term that their new class hasn't finished have failed a unit, were
-/// disciplined, or had something decided for them by the office.
+/// Those who moved there and have, in a term that their new class hasn't finished,
+/// - failed a unit,
+/// - been disciplined, or
+/// - had something decided for them by the office.
 QStringList mayRepeat(const MoveResult& move);
 
 /// Students of one class repeat these terms: what the office decided for them overrules the marks no more,

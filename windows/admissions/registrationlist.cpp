@@ -243,8 +243,8 @@ void List::followEdit(int row, int column) {
   }
 }
 
-/// Once for all that one action typed or pasted; in place of a number that is taken the old one comes back,
-/// or none where that is taken by now.
+/// Once for all that one action typed or pasted. In place of a number that is taken the old one comes back.
+/// If that is taken by now, too, the cell stays empty.
 void List::checkFileNumbers() {
   const QMap<int, double> rows = std::exchange(numbered_, {});
   if (rows.isEmpty()) return;

@@ -66,7 +66,7 @@ class ExamList : public List {
     withClass_ = options.withClass || whom.level().isEmpty() || whom.mode().isEmpty();
   }
   /// For the lists of a room. Who was banned or has left since he got his seat keeps his line, so that
-  /// numbers and counts stay; it says that he doesn't sit, as long as the exam is to come.
+  /// numbers and counts stay. As long as the exam is to come, the line says that he doesn't sit.
   void markAbsent() {
     if (exam.date.isValid() ? exam.date < sys::today() : exam.held) return;
     absent_ = exams::Admission(exam.id, subject, codesOf(candidates), exam.column).leftOut();

@@ -18,8 +18,8 @@ struct Backup {
 /// workstations may close at once. Nobody has to stop working meanwhile. Throws when there is no sound backup
 /// at the end; nothing is deleted before.
 ///
-/// A SQL Server writes into the shared folder of its machine, from where the file is fetched, or, when it
-/// can't, into the folder itself as the server sees that path.
+/// A SQL Server writes into the shared folder of its machine, from where the file is fetched. When it can't,
+/// it writes into the folder itself, as the server sees that path.
 Backup BackupDatabase(sql::Connection& connection, const QString& folder, bool compress);
 
 /// Gives room that a database no longer needs back to the server's disk. Says why when it can't.

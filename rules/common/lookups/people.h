@@ -43,9 +43,9 @@ QString GetSoQDVanBang(const QString& student);
 /// The number of the diploma's line in the register book, or what the school prints without one.
 QString GetSoVaoSoVanBang(const QString& student, const QString& without = GetConfig("CNTNM3"));
 
-/// Where somebody's photo may lie below the folder of photos, without its ending: a student's is named by his
-/// number or code, that of an applicant, or of a student without a number, by the number of his file. A new
-/// photo belongs to the first place; without any it belongs in the record.
+/// Where somebody's photo may lie below the folder of photos, without its ending. A student's is named by his
+/// number or code. An applicant's is named by the number of his file, and so is that of a student without a
+/// number. A new photo belongs to the first place; without any it belongs in the record.
 QStringList photoPlaces(const QString& code);
 /// Path of a photo; empty when there is no such file. A list reads the folder once.
 QString GetHinhPath(const QString& code, const QString& folder = GetConfig("pathanh"));

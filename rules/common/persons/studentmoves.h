@@ -14,8 +14,9 @@ struct MoveResult {
   QString split;                     ///< to tell him, too: by whose plan a new class goes on
 };
 
-/// What a move brings about in plans and in the study-process register is stored with it: this is called
-/// inside the transaction, before anybody has moved, and what it gives once they have, by old and new codes.
+/// What a move brings about in plans and in the study-process register is stored with it. `BeforeMove` is
+/// called inside the transaction, before anybody has moved. What it gives is called once they have, by old
+/// and new codes.
 using AfterMove = std::function<void(const QHash<QString, QString>& newCodes)>;
 using BeforeMove = std::function<AfterMove(const QStringList& students)>;
 

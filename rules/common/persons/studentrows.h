@@ -22,6 +22,6 @@ class StudentRows {
   std::vector<sql::Row> rows_;
 };
 
-/// The test alone, such as "in (?, ?)", for a reader who passes over other students' rows himself: where
+/// The test alone, such as "in (?, ?)", for a reader who passes over other students' rows himself. Where
 /// there are more students than a statement can name, it lets their whole cohorts pass. Never write with it.
 sql::InList aroundStudents(const QStringList& students);

@@ -28,9 +28,9 @@ int differences(const Marks& before, const Marks& after) {
   return count;
 }
 
-/// Where the web shows a column, it shows new marks too: on the sheet of a class or study group, whose
-/// students may be of several majors. Who enters marks without one, as for an exam room, follows the classes
-/// and groups in which the students take the unit; of whoever studies it again, where he does so.
+/// Where the web shows a column, it shows new marks too. The sheet of a class or study group decides that for
+/// all who stand on it, though they may be of several majors. Marks that are entered without a sheet, as for
+/// an exam room, follow the classes and groups in which the students take the unit or study it again.
 class ShownColumns {
  public:
   /// `marked` are students and what the new marks are for.

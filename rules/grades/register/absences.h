@@ -22,10 +22,11 @@ enum class Along : quint8 { Nothing, Retake, Deferral };
 void moveRolls(const QList<MovedRoll>& rolls, Along more);
 
 /// What students missed with the class that they leave for one of another cohort. Made before they move.
-/// Where one of the two has still to sit a unit's exam, the roll stays with its class, as that of a study
-/// group does that somebody leaves: with the new one he begins without absences and without a deferral,
-/// unless he has sat that exam by now, and back in the old one he has them again. So it is with those of his
-/// first study in a group of a year before.
+///
+/// Where one of the two classes has still to sit a unit's exam, the roll stays with the old one, as that of a
+/// study group does that somebody leaves. With the new class he begins without absences and without a
+/// deferral, unless he has sat that exam by now. Back in the old one he has them again. The same holds for
+/// what he missed in his first study, in a group of a year before.
 class ClassRolls {
  public:
   ClassRolls(QStringList students, const QString& classCode);

@@ -2,9 +2,9 @@
 #include "rules/grades/standing/classification.h"
 
 // What a student graduates with. Every window, statistic and paper that tells a graduation mark or class asks
-// here. Whom the school has recognised, or refused though his marks sufficed, has what the diploma register
-// says; all others have what their marks give under their own regulation, which the window of recognition
-// shows of everybody (`LoadChoices::anew`).
+// here. The diploma register tells it of whom the school has recognised, or refused though his marks
+// sufficed. Of all others their marks do, under their own regulation. The window of recognition shows of
+// everybody what the marks give (`LoadChoices::anew`).
 
 namespace grades {
 
@@ -25,8 +25,8 @@ GraduationResult graduationOf(const StudentMarks& student);
 
 /// By his marks, or since the school has recognised him.
 bool hasGraduated(const StudentMarks& student);
-/// The same, for papers that also serve courses without marks: once these have ended, everybody has completed
-/// them who hasn't left before, or been refused in the diploma register.
+/// The same, for papers that also serve courses without marks. Once such a course has ended, everybody has
+/// completed it who hadn't left before. Only the diploma register may refuse him.
 bool hasCompleted(const StudentMarks& student);
 inline const QString kNotGraduated = QStringLiteral("chưa tốt nghiệp");  ///< why somebody gets no such paper
 

@@ -44,9 +44,9 @@ struct TranscriptResult {
   QMap<QString, QString> computed = {};
 };
 /// Stores what a transcript shows as the students' results of the period, in one transaction. Columns that it
-/// lacks keep what they have, and so does what colleagues have settled since the results were `seen`; where
-/// the transcript says otherwise, `results` gets their words, and `Overtaken` is thrown. Who has left the
-/// school is left out, also of `results`, and named.
+/// lacks keep what they have. So does what colleagues have settled since the results were `seen`: where the
+/// transcript says otherwise, `results` gets their words, and `Overtaken` is thrown. Who has left the school
+/// is left out, also of `results`, and named.
 void FillXepLoaiColumns(QList<TranscriptResult>& results, ResultKind kind, int number,
                         const StoredResults& seen);
 

@@ -21,11 +21,12 @@ QList<Account> accountsUnder(const QString& code, const QStringList& classes = {
 /// What new and reset accounts log in with: the school's first web password.
 QString firstPassword();
 
-/// Gives each student an account, named by his number. One that he has already, or that has his account name
-/// and is nobody's, gets name, class and order anew and keeps its password; after another number also that,
-/// if nobody has it there. Where the name is somebody else's, be it a student or
-/// one of the site's own people, he gets a free one: these accounts are given back. Who has left the school
-/// is left out and named.
+/// Gives each student an account, named by his number. Who has left the school is left out and named.
+/// - One that he has already gets name, class and order anew and keeps its password. So does one with his
+///   account name that is nobody's.
+/// - After another number it is called by that, if nobody has the name there.
+/// - Where the name is somebody else's, be it a student or one of the site's own people, he gets a free one.
+///   These accounts are given back.
 QList<Account> PushStudentAccounts(QStringList students);
 void DeleteMoodleAccounts(const QList<qint64>& accounts);
 void resetPasswords(const QList<qint64>& accounts);

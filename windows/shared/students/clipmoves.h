@@ -16,8 +16,8 @@ void askWhoRepeats(const MoveResult& move, const QString& command);
 inline constexpr int kNamesShown = 25;
 QString namesOf(const QStringList& students);
 
-/// Lets open lists and the trees follow a move, and says `done`, or who could not be moved; and who is still
-/// archived, as whoever moves within his major is.
+/// Lets open lists and the trees follow a move, and says `done`, or who could not be moved. Who moves within
+/// his major while he is archived stays so, and is named.
 void tellOfMove(const MoveResult& result, const QString& done);
 
 /// Asks before archived students study again, naming them with the archive's reasons; Return says no.

@@ -7,8 +7,8 @@ class UnitChoice {
  public:
   UnitChoice(QString window, ui::ComboList* terms, ui::ComboList* units);
 
-  /// `more` stand behind the units of every term. Without a last choice the running term is taken, and
-  /// its first unit, or the last of `more` where that has no key and so stands for all.
+  /// `more` stand behind the units of every term. Without a last choice the running term is taken, and in it
+  /// the last of `more` if that has no key and so stands for all, else the first unit.
   void setClass(const QString& classCode, const ui::ComboItems& more = {});
   /// After the user chose a term: lists its units.
   void termChosen();
