@@ -21,6 +21,7 @@ struct Pasted {
   QStringList ownerless = {};  ///< texts of last lines without a name, which are left out
   bool isScattered = false;    ///< the rows don't follow each other
   bool needsCodes = false;     ///< the lines begin with them, though the cursor was on the marks
+  bool isUnclear = false;      ///< whether codes or marks stand there
 
   void fillRows();                         ///< one copied cell goes into each
   void findRows(const QList<int>& shown);  ///< among all that are
@@ -47,8 +48,7 @@ struct Pasted {
   bool tellsWhose(int row, int column) const;
   bool givesOtherName(int row, const QStringList& line) const;
   int codeColumn() const;
-  bool areCodes(qsizetype place) const;
-  bool areNumbered() const;
+  bool areHidden(const QStringList& texts) const;
   void beginAtCodes();
   QString unclearCode() const;
   QString nameAt(int row, int column) const;

@@ -1,29 +1,32 @@
+#include <ranges>
+
 #include "grid/listing.h"
 #include "grid/pasted.h"
+#include "system/numberformat.h"
 
-// Examiners' lists begin with codes, while the cursor waits on the marks beside them. Small codes look like
-// marks, and a list may show other numbers of the same people.
+// Examiners' lists begin with codes, while the cursor waits on the marks beside them. Codes are whole and
+// come once each, but for a slip. Marks have decimals or come again. What may be either goes nowhere.
 
 namespace grid {
 namespace {
 
-constexpr int kWholeMarks = 10, kEnough = 4;
-
-bool areBlank(const QStringList& texts) { return texts.join(QString()).trimmed().isEmpty(); }
-
-/// 0 for "7,5" and "TN001".
-qint64 wholeNumber(const QString& text) { return text.toLongLong(); }
-
-bool isLarge(const QString& text) { return wholeNumber(text) > kWholeMarks; }
-
-/// Whether they begin as the list does, where one may be absent and one be a slip, or are all its codes.
-bool areThose(const QList<qint64>& numbers, const QList<qint64>& codes) {
-  const QList<qint64> first = codes.mid(0, kEnough + 1);
-  qsizetype found = 0, next = 0;
-  for (const qint64 number : numbers.mid(0, kEnough + 1))
-    if (const qsizetype at = first.indexOf(number, next); at >= 0) ++found, next = at + 1;
-  return found >= kEnough || (numbers.size() >= kEnough && std::ranges::is_permutation(numbers, codes));
+QStringList withoutBlanks(const QStringList& texts) {
+  QStringList filled;
+  for (const QString& text : texts)
+    if (!text.trimmed().isEmpty()) filled += text.trimmed();
+  return filled;
 }
+
+bool areCodes(const QStringList& texts) {
+  const auto hasDecimals = [](const QString& text) {
+    return (text.contains(u',') || text.contains(u'.')) && sys::parseNumber(text);
+  };
+  return !texts.isEmpty() && std::ranges::none_of(texts, hasDecimals) &&
+         QSet<QString>(texts.begin(), texts.end()).size() >= texts.size() - 1;
+}
+
+/// "7", but not "000007".
+bool isUpToTen(const QString& text) { return text == QString::number(std::clamp(text.toInt(), 0, 10)); }
 
 /// "Phách" for "Số phách", and "SBD" for "Số báo danh".
 bool isCaptionOf(const Column& column, const QString& text) {
@@ -48,90 +51,59 @@ int Pasted::codeColumn() const {
   return 0;
 }
 
-/// Whether the texts at this place of the lines are codes, and no marks. They are if most can't be marks, or
-/// if they are numbers that come once each, but for a slip or two, and
-/// - are this list's, in its order or all of them, or
-/// - go beyond ten where the marks beside them don't, and stand in this list, follow each other in any order,
-///   rise from line to line, or are too many for marks that were typed as 73. Fewer than four have to be all
-///   that there are.
-bool Pasted::areCodes(qsizetype place) const {
+/// A list by numbers has the codes of the papers behind them, and "7" may be one's number and another's code.
+bool Pasted::areHidden(const QStringList& texts) const {
   const int named = codeColumn();
-  QStringList texts, shown;
-  QList<qint64> numbers, here, behind;
-  QSet<qint64> known;
-  for (const QString& text : textsOf(place)) texts += text.trimmed();
-  texts.removeAll(QString());
-  for (const QString& text : std::as_const(texts)) numbers += wholeNumber(text);
-  for (const int row : rows) here += wholeNumber(grid.text(row, named));
-  for (int row = 1; row <= grid.rowCount(); ++row) {
-    shown += grid.text(row, named);
-    behind += qint64(grid.number(row, named));
-    known << wholeNumber(shown.last()) << behind.last();
-  }
-  // "000117" and 117 are no marks, but some people type 75 for 7.5.
-  const auto isNone = [&](const QString& text) {
-    return wholeNumber(text) > 0 ? text.size() > 2 && text != "100" : shown.contains(text);
-  };
-  if (2 * std::ranges::count_if(texts, isNone) > texts.size()) return true;
-
-  constexpr int kSlips = 2, kMostMarks = 25;
-  const qsizetype count = numbers.size();
-  QSet<qint64> different(numbers.begin(), numbers.end());
-  different.remove(0);
-  if (count - different.size() > kSlips) return false;
-  behind.removeAll(0);
-  std::ranges::sort(behind);
-  if (areThose(numbers, here) || areThose(numbers, behind)) return true;
-
-  const auto hasLargeMark = [place](const QStringList& line) {
-    return wholeNumber(line.value(place)) > 0 && isLarge(line.value(place + 1));
-  };
-  if (std::ranges::none_of(texts, isLarge) || std::ranges::any_of(lines, hasLargeMark)) return false;
-  const qsizetype strange = (different - known).size();
-  if (count < kEnough) return strange == 0 && count == behind.size();
-  const auto [least, most] = std::ranges::minmax(different);
-  const bool areMore = count > kEnough + 1, rise = areMore && std::ranges::is_sorted(numbers),
-             follow = most - least < count * 3 / 2;
-  return strange <= areMore || follow || rise || count > kMostMarks;
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    if (const QString behind = QString::number(qint64(grid.number(row, named)));
+        behind != grid.text(row, named) && texts.contains(behind))
+      return true;
+  return false;
 }
 
-/// Whether running numbers stand there, and the codes behind them.
-bool Pasted::areNumbered() const { return !areBlank(textsOf(2)) && areCodes(1); }
-
-/// Lines that begin with the list's codes begin in their column, though the cursor is on the marks. Texts are
-/// compared as they stand: "1" isn't "000001", but may be the number behind another row's code. Then all stay
-/// where they are, and are refused.
+/// Lines that begin with codes begin in their column, though the cursor is on the marks. One column of marks
+/// stands beside them: with more, the first may be running numbers, or the second tell who was absent.
 void Pasted::beginAtCodes() {
   const int named = codeColumn();
-  if (named == 0 || !takesMarks(grid.columnAt(columns[0]))) return;
-  // Ten marks may be as different as codes.
-  if (areBlank(textsOf(1)) && lines.size() <= kWholeMarks) return;
-  const bool isHeaded = lines.size() > 1 && isCaptionOf(grid.columnAt(named), lines[0][0]);
-  needsCodes = isHeaded || areCodes(0) || areNumbered();
-  if (!needsCodes) return;
+  const qsizetype first = columns[0] == named ? 1 : 0;
+  if (named == 0 || first == columns.size() || !takesMarks(grid.columnAt(columns[first]))) return;
+  const bool isHeaded = first == 0 && lines.size() > 1 && isCaptionOf(grid.columnAt(named), lines[0][0]);
   if (isHeaded) dropLine(0);
-  while (lines.size() > 1 && areBlank(lines.last())) dropLine(lines.size() - 1);
-  QSet<QString> others;
-  for (int row = 1; row <= grid.rowCount(); ++row)
-    if (const QString number = QString::number(qint64(grid.number(row, named)));
-        number != grid.text(row, named))
-      others += number;
-  const auto isUnclear = [&](const QStringList& line) { return others.contains(line[0].trimmed()); };
-  if (isHeaded || std::ranges::none_of(lines, isUnclear)) columns.prepend(named);
+  const QStringList texts = withoutBlanks(textsOf(first));
+  const bool areMore = !withoutBlanks(textsOf(2)).isEmpty();
+  QStringList shown;
+  for (const int row : rows) shown += grid.text(row, named);
+  if (first == 1) {  // running numbers may be on the codes, and the codes on the marks
+    const auto isShown = [&](const QString& text) { return shown.contains(text); };
+    isUnclear = areMore && areCodes(texts) && std::ranges::all_of(texts, isShown);
+  } else if (lines[0].size() == 1) {  // marks, unless it is the column of the codes
+    isUnclear =
+        isHeaded || (!texts.isEmpty() && std::ranges::is_permutation(texts, shown.mid(0, texts.size())));
+  } else if (isHeaded || areCodes(texts)) {
+    const Column& next = grid.columnAt(columns.value(1, named));
+    const bool mayBeMarks = takesMarks(next) && !next.passedOver && std::ranges::all_of(texts, isUpToTen);
+    isUnclear = areMore || (!isHeaded && mayBeMarks);
+    needsCodes = true;
+  }
+  if (!needsCodes || isUnclear) return;
+  if (isHeaded || !areHidden(texts)) columns.prepend(named);
+  while (lines.size() > 1 && withoutBlanks(lines.last()).isEmpty()) dropLine(lines.size() - 1);
 }
 
-/// Says which line begins with a code, but not with one of the list: a sum, or somebody of another room.
-/// Where running numbers stand before the codes, that's the first one.
+/// Says that codes and marks can't be told apart, or which line has nobody's code.
 QString Pasted::unclearCode() const {
-  const bool isNumbered = columns.size() > 1 && columns[0] == codeColumn() &&
-                          takesMarks(grid.columnAt(columns[1])) && areNumbered();
-  const qsizetype line = isNumbered ? 0 : needsCodes ? owners.indexOf(0) : -1;
-  if (line < 0) return {};
-  return Grid::tr(
-             "Cột đầu có lẽ là mã, nhưng theo \"%2\" không rõ dòng \"%1\" là của ai, nên chưa dán ô nào. "
-             "Hãy cho hiện danh sách theo đúng mã đó hoặc sửa dòng đó, rồi copy lại cả tên cột, mã và điểm")
-      .arg(lines[line].join(QStringLiteral(" | ")).simplified(),
-           grid.columnAt(codeColumn()).caption.simplified());
+  const qsizetype line = needsCodes ? owners.indexOf(0) : -1;
+  if (!isUnclear && line < 0) return {};
+  const QString caption = grid.columnAt(codeColumn()).caption.simplified();
+  return isUnclear
+             ? Grid::tr(
+                   "Không rõ cột nào là mã, cột nào là điểm, nên chưa dán ô nào. "
+                   "Hãy copy chỉ hai cột \"%1\" và điểm, kèm tên cột, hoặc dán từng cột điểm một")
+                   .arg(caption)
+             : Grid::tr(
+                   "Theo \"%1\" không rõ dòng \"%2\" là của ai, nên chưa dán ô nào. Hãy sửa dòng đó hoặc cho "
+                   "hiện danh sách theo đúng mã đó; nếu cột đầu là điểm, hãy dán từng cột điểm một")
+                   .arg(caption, lines[line].join(QStringLiteral(" | ")).simplified());
 }
 
 }  // namespace grid

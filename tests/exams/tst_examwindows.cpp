@@ -1542,17 +1542,24 @@ class ExamWindows : public QObject {
     QCOMPARE(paste("4\n5\n6"), "645");
   }
 
+  void anExaminersCodesBecomeNoMarks_data() {
+    QTest::addColumn<int>("people");
+    QTest::addColumn<QString>("marks");
+    QTest::newRow("a room") << 12 << "498765498765";
+    QTest::newRow("a retake") << 2 << "65";
+  }
   /// The window opens by numbers, with the cursor on the marks.
   void anExaminersCodesBecomeNoMarks() {
+    QFETCH(int, people);
     Answers answers;
     const QString unit = firstUnit();
-    const QStringList students = seatedStudents(12);
-    db().exec("update udeKhoaThiCT set Phach = 13 - cast(SBD as int)");
+    const QStringList students = seatedStudents(people);
+    db().exec("update udeKhoaThiCT set Phach = ? - cast(SBD as int)", {people + 1});
     udeDiemNhapPhongThi window;
     open(window);
     pick(window, "cboKhoa", "Thi thử");
     QString list;
-    for (int code = 1; code <= 12; ++code) list += QString("%1\t%2\n").arg(code).arg(code % 6 + 4);
+    for (int code = 1; code <= people; ++code) list += QString("%1\t%2\n").arg(code).arg(code % 6 + 4);
     const auto stored = [&] {
       const RoomSheet sheet = loadRoomSheet({.code = unit, .unit = unit}, students);
       QString marks;
@@ -1568,7 +1575,7 @@ class ExamWindows : public QObject {
     window.findChild<QRadioButton*>("optPhach")->click();
     QCOMPARE(window.grid().columnAt(window.grid().currentColumn()).key, "KD01");
     window.grid().paste();
-    QCOMPARE(stored(), "498765498765");
+    QTEST(stored(), "marks");
   }
 
   void pastedCodesAreNoNumbers_data() {

@@ -436,13 +436,13 @@ class Pasting : public QObject {
                   turned = "6,9,8,7,6,9,8,7,6,9,8,7", few = "12|7,11|8,10|9,9|6,8|5,7|4",
                   none = ",,,,,,,,,,,",
                   tenths = "61|72,73|68,85|91,58|66,77|83,92|74,69|55,64|78,81|62,56|87,75|59",
-                  means = "61|7,73|6,85|9,58|6,77|8,92|7,69|5,64|8,81|6,56|8,75|5,88|9",
+                  means = "61|7,73|6,85|9,58|6,73|8,92|7,69|5,61|8,81|6,58|8,75|5,88|9",
                   behind = "1|12|7,2|11|8,3|10|9,4|9|6,5|8|7,6|7|8,7|6|9,8|5|6,9|4|7,10|3|8,11|2|9,12|1|6";
     // clang-format off
     QTest::newRow("in their order")         << true  << few                        << "7,8,9,6,5,4,,,,,,";
     QTest::newRow("in another")             << true  << twelve                     << turned;
     QTest::newRow("with a heading")         << true  << "Phách|Điểm," + twelve     << turned;
-    QTest::newRow("one with a heading")     << true  << "Phách|Điểm,3|7"            << ",,,,,,,,,7,,";
+    QTest::newRow("one with a heading")     << true  << "Phách|Điểm|Ghi chú,3|7|"   << ",,,,,,,,,7,,";
     QTest::newRow("a heading alone")        << true  << "Phách|Điểm"               << none;
     QTest::newRow("a blank line below")     << true  << twelve + ",|"              << turned;
     QTest::newRow("a sum below")            << true  << few + ",|39"               << none;
@@ -453,13 +453,17 @@ class Pasting : public QObject {
     QTest::newRow("beside numbers")         << false << twelve                     << none;
     QTest::newRow("numbers")                << false << "000002|8,000001|7"        << "7,8,,,,,,,,,,";
     QTest::newRow("numbers for codes")      << true  << "000002|8,000001|7"        << none;
-    QTest::newRow("marks")                  << true  << "5|7,6|8,7|9,8|6"          << "5,6,7,8,,,,,,,,";
-    QTest::newRow("marks without points")   << true  << tenths                     << "61,73,85,58,77,92,69,64,81,56,75,";
-    QTest::newRow("means without points")   << true  << means                      << "61,73,85,58,77,92,69,64,81,56,75,88";
-    QTest::newRow("a mark like a code")     << true  << "11|7"                     << "11,,,,,,,,,,,";
+    QTest::newRow("before absences")        << true  << "12||7,11||8,10|x|"        << none;
+    QTest::newRow("absences, headed")       << true  << "Phách|Vắng|Điểm,12||7"    << none;
+    QTest::newRow("marks or codes")         << true  << "5|7,6|8,7|9,8|6"          << none;
+    QTest::newRow("marks")                  << true  << "5|7,6.5|8,7|9,8|6"        << "5,6.5,7,8,,,,,,,,";
+    QTest::newRow("marks without points")   << true  << tenths                     << none;
+    QTest::newRow("some come again")        << true  << means                      << "61,73,85,58,73,92,69,61,81,58,75,88";
+    QTest::newRow("one beyond ten")         << true  << "11|7"                     << ",7,,,,,,,,,,";
     QTest::newRow("some and a foreign one") << true  << "3|7,12|8,9|6,1|5,7|4,40|8" << none;
     QTest::newRow("codes alone")            << true  << "3,12,9,1,7,4,8,2,11,5,10,6" << none;
-    QTest::newRow("three may be marks")     << true  << "3|7,2|8,1|9"              << "3,2,1,,,,,,,,,";
+    QTest::newRow("marks alone")            << true  << "3,2,1,7,9,8"              << "3,2,1,7,9,8,,,,,,";
+    QTest::newRow("three may be marks")     << true  << "3|7,2|8,1|9"              << none;
     // clang-format on
   }
   void codesAreNoMarks() {
@@ -474,13 +478,15 @@ class Pasting : public QObject {
     QCOMPARE(room.word().isEmpty(), !room.marks().join("").isEmpty());
   }
 
-  /// Few sit a retake, and one of them stays away. Running numbers may stand before the codes.
+  /// Few sit a retake, and one of them stays away. Beside their marks stands what is computed from those.
+  /// Running numbers may stand before the codes.
   void aSmallRoomMayLackOne() {
     for (const bool byCode : {true, false})
       for (int trial = 0; trial < 40; ++trial) {
-        QList<int> codes(5 + trial / 10);
+        QList<int> codes(2 + trial / 10);
         std::iota(codes.begin(), codes.end(), 1);
         Room room(byCode, codes, codes);
+        room.changeColumn("diem2", [](Column& column) { column.passedOver = true; });
         QStringList list, numbered, marks;
         for (const int code : std::as_const(codes)) {
           const bool sat = code != trial % 10 + 1;
