@@ -53,6 +53,14 @@ bool isValue(const Column& column, const QString& text) {
   return isAbsence(text) || sys::parseNumber(text) || (hasForm(column) && inForm(column, text));
 }
 
+bool isTyped(const Column& column) { return !column.locked && column.kind != Cell::RowNumber; }
+
+bool namesSomebody(const Column& column, const QString&) { return column.names != RowName::None; }
+
+bool isTypedValue(const Column& column, const QString& text) {
+  return isTyped(column) && isValue(column, text);
+}
+
 /// Whether a word stands over values, as the heading of their column does, or "vắng" in place of the first.
 /// Over absences stands their day.
 bool headsValues(const Column& column, const QString& text, QStringList below) {
@@ -90,41 +98,35 @@ void Pasted::fillRows() {
     cells->fill(QStringList(columns.size(), cells->value(0).value(0)), rows.size());
 }
 
-/// Last lines without a name tell when the list was printed. They are left out where each row has a name and
-/// a column shows whether the values are in their places. One with a value may lack the name of its owner.
+/// Whether a text of the line, in its column, is one of those.
+bool Pasted::hasAny(const QStringList& line, bool (*isOne)(const Column& about, const QString& text)) const {
+  for (qsizetype c = 0; c < columns.size(); ++c)
+    if (const QString text = line.value(c); !isBlank(text) && isOne(grid.columnAt(columns[c]), text))
+      return true;
+  return false;
+}
+
+/// Whether each row has a name, and a column shows whether the values are in their places.
+bool Pasted::showPlaces() const {
+  const auto isRowNamed = [this](int row) {
+    QStringList texts;
+    for (const int column : columns) texts += grid.text(row, column);
+    return hasAny(texts, namesSomebody);
+  };
+  const auto showsPlaces = [this](const QStringList& line) {
+    const auto isFixed = [](const Column& about, const QString&) { return showsShift(about); };
+    return hasAny(line, namesSomebody) && hasAny(line, isFixed);
+  };
+  return std::ranges::any_of(lines, showsPlaces) && std::ranges::all_of(rows, isRowNamed);
+}
+
+/// Last lines without a name tell when the list was printed. One with a value may lack the name of its owner.
 /// Where any text can be typed, a note can't be told from who signs the list: it goes, and the user hears so.
 /// True where there were any.
 bool Pasted::dropEnd() {
-  const auto any = [&](const auto& isOne) {
-    for (qsizetype c = 0; c < columns.size(); ++c)
-      if (isOne(grid.columnAt(columns[c]), c)) return true;
-    return false;
-  };
-  const auto isRowNamed = [&](int row) {
-    return any([&](const Column& about, qsizetype c) {
-      return about.names != RowName::None && !isBlank(grid.text(row, columns[c]));
-    });
-  };
-  const auto isNamed = [&](const QStringList& line) {
-    return any([&](const Column& about, qsizetype c) {
-      return about.names != RowName::None && !isBlank(line.value(c));
-    });
-  };
-  const auto isTyped = [](const Column& about) { return !about.locked && about.kind != Cell::RowNumber; };
-  const auto hasValue = [&](const QStringList& line) {
-    return any([&](const Column& about, qsizetype c) {
-      const QString text = line.value(c);
-      return isTyped(about) && !isBlank(text) && isValue(about, text);
-    });
-  };
-  const auto showsPlaces = [&](const QStringList& line) {
-    return isNamed(line) && any([&](const Column& about, qsizetype c) {
-             return showsShift(about) && !isBlank(line.value(c));
-           });
-  };
-  if (std::ranges::none_of(lines, showsPlaces) || !std::ranges::all_of(rows, isRowNamed)) return false;
+  if (!showPlaces()) return false;
   const qsizetype all = lines.size();
-  while (!isNamed(lines.last()) && !hasValue(lines.last())) {
+  while (!hasAny(lines.last(), namesSomebody) && !hasAny(lines.last(), isTypedValue)) {
     for (qsizetype c = 0; c < columns.size(); ++c)
       if (const Column& about = grid.columnAt(columns[c]); isTyped(about) && !hasForm(about))
         ownerless.prepend(lines.last().value(c).simplified());

@@ -7,7 +7,13 @@ namespace grid {
 QList<int> withoutHeadings(const Grid& grid, QList<int> rows);
 
 /// Lines that somebody pastes: whose they are, and whether they may go in. It only looks at the grid, as a
-/// window does.
+/// window does. Its steps:
+/// 1. `beginAtCodes`: an examiner's list, pasted on the marks, begins with codes.
+/// 2. `matchRows`: captions, headings, sums and notes at the end are left out.
+/// 3. `findNamed`: lines that name their rows go there; the others stay in their order.
+/// 4. `misplaced`: the first of these keeps everything out, with a word: unclear codes, a column that can't
+///    take its texts, another's row, too many lines, shifted columns, somebody whom the lines may lack.
+/// 5. `edits`: each cell is taken or refused by itself.
 struct Pasted {
   const Grid& grid;
   /// A line for each row, in which a text and the code of its item stand for each column.
@@ -36,6 +42,8 @@ struct Pasted {
  private:
   void dropLine(qsizetype line);
   QStringList textsOf(qsizetype column) const;
+  bool hasAny(const QStringList& line, bool (*isOne)(const Column& about, const QString& text)) const;
+  bool showPlaces() const;
   bool dropEnd();
   void matchRows();
   void findOwners(const QList<qsizetype>& telling, const QList<int>& among);
