@@ -637,21 +637,45 @@ class TestClipImport : public QObject {
     QCOMPARE(window.cells().code(1, 3) + window.cells().code(1, 4), "");
   }
 
-  /// Where a tick stands for men, a blank isn't one that was left out.
-  void aBlankMakesNoWomanOfAMan() {
+  void ticksTellEverybodysSex_data() {
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<QString>("men");
+    const auto add = [](const char* name, const char* file, const char* men) {
+      QTest::newRow(name) << file << men;
+    };
+    add("a blank beside men", "Họ tên|Nam\nLê An|\nVõ Hân|Nữ\nHồ Mai|Nam", "1 0 1");
+    add("women", "TT|Họ tên|Nữ\n1|Lê An|\n2|Võ Hân|x\n3|Hồ Mai|\n4|Bùi Tú|\n5|Lý Tư|V\n|Tổng: 5 (2 nữ)|2",
+        "1 0 1 1 0");
+    add("under their sex",
+        "TT|Họ tên|Giới tính|Ngày sinh\n||Nữ|\n(1)|(2)|(3)|(4)\n1|Lê An|1|2006\n2|Võ Hân||2006", "0 1 0");
+    add("in a remark", "TT|Họ tên|Giới tính (Nữ: x)\n1|Lê An|x\n2|Võ Hân|", "0 1 0");
+    add("nobody", "TT|Họ tên|Nữ\n1|Lê An|\n2|Hồ Mai|\n3|Bùi Tú|", "1 1 0 1");
+    add("both", "TT|Họ tên|Nam|Nữ\n1|Lê An||x\n2|Hồ Mai|x|\n3|Lý Tư||x", "1 1 1 0");
+  }
+  /// A class of men has nothing under "Nữ", but nor has one where the column wasn't filled in. Beside "Nam"
+  /// it isn't needed, and there a blank makes no woman of a man.
+  void ticksTellEverybodysSex() {
+    QFETCH(QString, file);
     grid::Grid people;
     people.setColumns(std::vector<grid::Column>{
         {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Given)},
+        {"Hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)},
         {"GioiTinh", "Nam", 50, grid::Cell::Check, grid::Words("Nam/Nữ")}});
-    for (const char* code : {"01", "02", "03"}) people.setText(people.addRow(code), "mahs", code);
-    people.setText(1, "GioiTinh", "1");
-    people.setText(2, "GioiTinh", "1");
+    for (const char* name : {"Lê An", "Võ Hân", "Hồ Mai"}) {
+      const int row = people.addRow();
+      people.setText(row, "mahs", QString("0%1").arg(row));
+      people.setText(row, "Hoten", name);
+      people.setChecked(row, "GioiTinh", row < 3);
+    }
     tmClipImport window(people);
-    window.load(linesOf("Mã HS|Nam\n01|\n02|Nữ\n03|Nam"));
+    window.load(linesOf(file));
+    window.cells().removeRow(2);  // as somebody does who takes headings away
     Answers answers;
     answers.give(true);
     window.update();
-    QCOMPARE(shownTexts(people, "GioiTinh").join(' '), "1 0 1");
+    QStringList men;
+    for (int row = 1; row <= people.rowCount(); ++row) men += people.isChecked(row, "GioiTinh") ? "1" : "0";
+    QTEST(men.join(' '), "men");
   }
 
   void bothHalvesOfANameAreOne_data() {

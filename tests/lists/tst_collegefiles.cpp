@@ -307,7 +307,7 @@ void Author::chooseColumns() {
     if (!has("tx1") && !has("tx2") && !has("dk1")) add("thi1", "Điểm|Điểm thi", has("thi1") ? 0 : 100);
     for (const char* own : {"ĐTB", "Bằng chữ", "Xếp loại"}) addOwn(own, 8);
   } else {
-    add("gioitinh", "Giới tính|Phái|GT|Nam/Nữ|Giới tính (Nam/Nữ)", 45);
+    add("gioitinh", headed_ ? "Giới tính|Phái|GT|Nữ|Nam/Nữ|Giới tính (Nam/Nữ)" : "Giới tính", 45);
     add("noisinh", "Nơi sinh|Quê quán", 45);
     add("mobile", "Điện thoại|Di động|SĐT|Số điện thoại", 60);
     add("cmnd", "CCCD|Số CCCD|CMND/CCCD", 40);
@@ -350,6 +350,7 @@ QString Author::cellOf(const Record& record, const Column& column, int number) {
   if (column.key == "ngaysinh") return QDate::fromString(text, "dd/MM/yyyy").toString(dateForm_);
   if (column.key == "masv" && numbersInParts_ && !text.isEmpty())
     return text.left(2) + '.' + text.mid(2, 4) + '.' + text.mid(6);
+  if (column.heading == "Nữ") return text == "1" ? "" : "x";
   if (column.key == "gioitinh") return text == "1" ? "Nam" : "Nữ";
   return text;
 }

@@ -68,6 +68,7 @@ struct Headings {
   QStringList words;          ///< over each column
   qsizetype otherTable = -1;  ///< the line from which on other columns stand there
   qsizetype classes = -1;     ///< the column of people's classes, also where the destination has none
+  qsizetype women = -1;       ///< the column that ticks them, where none ticks the men
 };
 Headings findHeadings(const QList<QStringList>& rows, const grid::Grid& destination);
 
@@ -102,6 +103,10 @@ bool takesPersons(const grid::Grid& destination);
 Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
                     const grid::Grid& destination, bool firstIsCode, int from,
                     const QString& listedClass = {});
+
+/// Writes everybody's sex where only the women are ticked, and gives what the question says of it.
+QString tellSexes(QList<QStringList>& rows, const ColumnChoice& columns, qsizetype women,
+                  const Targets& targets);
 
 /// What an import would take from the rows that are there.
 struct Losses {

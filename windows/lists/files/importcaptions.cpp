@@ -122,6 +122,12 @@ bool isClassCaption(const QString& text) {
   });
 }
 
+/// "Nữ", also under "Giới tính" or with a remark: a tick there makes a woman.
+bool ticksWomen(const QString& caption) {
+  static const QRegularExpression form("^(?!.*nam)((giới( tính)?|phái|gt) ?)?(nữ( ?[(:].*)?|\\(nữ.*)$");
+  return form.match(caption).hasMatch();
+}
+
 bool isMiddleName(const QString& caption) {
   static const QRegularExpression form("^(tên |chữ )?(đệm|lót)$");
   return form.match(caption).hasMatch();
@@ -214,6 +220,7 @@ class Captions {
   QString keyFor(const Heading& heading, const QList<Heading>& all, qsizetype place) const;
   QString keyByOtherName(const QString& caption, const ColumnChoice& taken) const;
   ColumnChoice choose(qsizetype first, qsizetype last) const;
+  void chooseWomen(const Block& block, Headings& headings) const;
   void chooseParts(const QString& name, const QList<Heading>& headings, qsizetype last,
                    ColumnChoice& choice) const;
   bool hasNames(qsizetype column, qsizetype captions, bool whole) const;
@@ -258,7 +265,7 @@ bool Captions::goesOn(qsizetype first, qsizetype row) const {
   for (qsizetype column = 0; column < rows_[row].size(); ++column) {
     const QString text = cell(row, column);
     if (text.isEmpty()) continue;
-    if (column <= owners) return false;
+    if (column <= owners && !ticksWomen(wordsIn(column, first, row))) return false;
     any = true;
   }
   return any && owners >= 0;
@@ -306,6 +313,7 @@ Headings Captions::find() const {
   const auto [first, last, captions] = blocks[0];
   headings.columns = choose(first, last);
   headings.words = wordsOver(first, last);
+  chooseWomen(blocks[0], headings);
   for (qsizetype column = 0; column < headings.words.size(); ++column)
     if (isClassCaption(headings.words[column])) headings.classes = column;
   for (const Block& block : std::as_const(blocks)) {
@@ -432,6 +440,18 @@ ColumnChoice Captions::choose(qsizetype first, qsizetype last) const {
   if (const auto name = std::ranges::find_if(columns_, isNameOfPerson); name != columns_.end())
     chooseParts(name->key, headings, last, choice);
   return choice;
+}
+
+/// Most class lists tick the women alone. Beside "Nam" that column tells nothing more.
+void Captions::chooseWomen(const Block& block, Headings& headings) const {
+  const auto sex = std::ranges::find_if(
+      columns_, [](const grid::Column& column) { return isSex(column) && !column.locked; });
+  const auto isMen = [](const QString& words) { return nameForm(words) == "nam"; };
+  if (sex == columns_.end() || std::ranges::any_of(headings.words, isMen)) return;
+  for (qsizetype column = 0; column < width_; ++column)
+    if (ticksWomen(wordsIn(column, block.first, block.last))) headings.women = column;
+  if (headings.women >= 0 && !headings.columns.contains(sex->key))
+    headings.columns[headings.women] = sex->key;
 }
 
 /// A caption over all parts of a name stands in the first column, or in each.

@@ -200,6 +200,7 @@ void tmClipImport::load(QList<QStringList> rows) {
   if (!otherNumbers.isEmpty() && Clues(rows, choices, *destination_).nameNobody())
     throw Refusal(otherNumbers);
   const int columns = int(choices.size());
+  women_ = headings.women;
   {
     const grid::Grid::Loading loading(*grid_);
     QList<grid::Column> shown{{"~owner", "Ghi cho", 235, grid::Cell::Text, grid::Locked}};
@@ -300,7 +301,8 @@ void tmClipImport::setChoice(int column, const QString& destinationKey) {
   const int destination = destination_ ? destination_->column(destinationKey) : 0;
   if (destination == 0) return grid_->setCell(1, column + kOwners, kNoColumn, {});
   const grid::Column& about = destination_->columnAt(destination);
-  grid_->setCell(1, column + kOwners, choiceText(about), about.key);
+  const bool tellsSexes = column == women_ + 1 && !about.words.isEmpty();
+  grid_->setCell(1, column + kOwners, tellsSexes ? about.words : choiceText(about), about.key);
 }
 
 void tmClipImport::choose(int column, const QString& destinationKey) {
@@ -436,7 +438,7 @@ QString tmClipImport::question(const QList<QStringList>& imported, const ColumnC
 }
 
 void tmClipImport::update() {
-  const QList<QStringList> imported = rows();
+  QList<QStringList> imported = rows();
   if (imported.isEmpty() || !destination_) return ShowInfoMsg("Không có dữ liệu để cập nhật");
   const ColumnChoice columns = choices();
   const auto isLocked = [&](const Feed& feed) { return destination_->columnAt(feed.to).locked; };
@@ -445,8 +447,9 @@ void tmClipImport::update() {
   keepChoices();
   decide();
   const Targets targets = targets_;
+  const QString sexes = tellSexes(imported, columns, women_, targets);
   const Losses losses = lossesOf(imported, columns, *destination_, targets);
-  const QString asked = question(imported, columns, losses);
+  const QString asked = question(imported, columns, losses) + sexes;
   const bool isDoubtful = !targets.doubts.isEmpty() || !losses.turnedDates.isEmpty() ||
                           !losses.numbers.isEmpty() || !losses.emptied.isEmpty();
   if (!(isDoubtful ? AskLoss(asked) : AskYesNo(asked))) return;

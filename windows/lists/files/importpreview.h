@@ -60,5 +60,6 @@ class tmClipImport : public QDialog {
   QCheckBox *fromTop_, *byCode_;
   QLineEdit *find_, *with_;
   QLabel *shares_, *answer_;
+  qsizetype women_ = -1;    ///< the imported column that ticks them alone
   lists::Targets targets_;  ///< as shown, and as `update` stores them
 };

@@ -3,6 +3,7 @@
 #include <QSet>
 
 #include "grid/ticks.h"
+#include "rules/common/lookups/fieldkinds.h"
 #include "rules/common/messages.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/texts/names.h"
@@ -153,6 +154,25 @@ QString leaveOtherNumbers(QList<QStringList>& rows, const grid::Grid& destinatio
   if (others.isEmpty()) return {};
   return byCode ? "Dữ liệu theo số báo danh, còn danh sách đang hiện theo số phách."
                 : "Dữ liệu theo số phách, còn danh sách đang hiện theo số báo danh.";
+}
+
+/// Where nobody is ticked, newcomers are men. For the others the column may just not have been filled in.
+QString tellSexes(QList<QStringList>& rows, const ColumnChoice& columns, qsizetype column,
+                  const Targets& targets) {
+  if (column < 0 || !isField(columns[column], {"GioiTinh"})) return {};
+  const grid::Column ticks("", "", 0, grid::Cell::Check, grid::Words("Nữ/Nam"));
+  QList<qsizetype> women, men, newMen;
+  for (qsizetype row = 0; row < rows.size(); ++row) {
+    const Target::Kind kind = targets.lines[row].kind;
+    if (kind != Target::Row && kind != Target::New) continue;
+    const bool isWoman = grid::tickCalled(ticks, rows[row].value(column).trimmed()).value_or(true);
+    (isWoman ? women : kind == Target::New ? newMen : men) += row;
+  }
+  men = women.isEmpty() ? newMen : men + newMen;
+  for (const qsizetype row : women) rows[row][column] = "Nữ";
+  for (const qsizetype row : men) rows[row][column] = "Nam";
+  if (women.isEmpty() && men.isEmpty()) return {};
+  return QString("\n\nGiới tính: %1 nữ, %2 nam").arg(women.size()).arg(men.size());
 }
 
 QString fedText(const QStringList& line, const Feed& feed) {
