@@ -11,6 +11,18 @@
 ///     void TKB_Phong::importCells() { openClipImport(*grid_); }
 void openClipImport(grid::Grid& destination, const QString& listedClass = {});
 
+// Which file does what, in the order of their work:
+//
+//     gridfiles       reads a file's cells
+//     importpreview   the window, which shows what follows and asks
+//     importcaptions  what the columns are, by their headings
+//     importclues     which columns tell whose the lines are, by what the list has
+//     importtable     which lines are records, and whom they name
+//     importtargets   where each record goes, or why it doesn't
+//     importrows      puts dates and sexes in the list's form, and writes what differs
+//
+// `tablenumbers` knows where a table has numbers, `rowindex` whose a name or code is in the list.
+
 /// Set while values are written: a window whose `changed` handler does more for imported values asks here.
 extern bool gClipImportActive;
 
