@@ -340,6 +340,7 @@ QString Pasted::misplaced() const {
       const RowName names = grid.columnAt(column).names;
       const QString text = line[c].simplified(), here = nameAt(row, column);
       if (renames || !tellsWhose(row, column) || text.isEmpty()) continue;
+      if (owner == row && here.isEmpty()) continue;  // the list doesn't say what he is called
       if (grid.hasValue(row, column, text) || sys::mayBeSameName(here, text) ||
           (owner == row && sys::mayStandFor(text, here)))
         hasCode = hasCode || names > RowName::Number;
@@ -390,11 +391,15 @@ QString Pasted::perhapsShifted() const {
         !about.locked && !std::ranges::all_of(textsOf(c), isBlank))
       given += about.key;
   const QSet<QString> lacked = leftOut(given);
+  // Of somebody without a key this list knows nothing, but others may have his values.
+  const auto mayLack = [&](int row, const QStringList& line) {
+    const QString key = grid.rowKey(row);
+    return key.isEmpty() ? isRecord(row) && lines.size() < all
+                         : lacked.contains(key) && (lines.size() < all || isOther(row, line));
+  };
   QList<int> missing;
   for (qsizetype i = beginsBelow ? 1 : 0; i < filled; ++i)
-    if (const int row = rows[i];
-        lacked.contains(grid.rowKey(row)) && !isNamed(i) && (lines.size() < all || isOther(row, lines[i])))
-      missing.append(row);
+    if (const int row = rows[i]; !isNamed(i) && mayLack(row, lines[i])) missing.append(row);
   if (missing.empty()) return {};
   return Grid::tr(
              "Danh sách copy có thể thiếu %1, nên chưa dán ô nào. Hãy chừa ô trống ở đó và copy đủ %2 dòng")

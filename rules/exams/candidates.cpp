@@ -20,7 +20,7 @@ Condition visibleIn(qint64 exam, const QString& subject) {
 }  // namespace
 
 QList<Candidate> candidatesOf(qint64 exam, const QString& subject, const Among& among) {
-  Condition where = among.beyondScope ? allIn(exam, subject) : visibleIn(exam, subject);
+  Condition where = among.beyondScope || among.withPlaces ? allIn(exam, subject) : visibleIn(exam, subject);
   if (among.room) where = where && Condition{"c.phong = ?", {*among.room}};
   if (among.envelope != 0) where = where && Condition{"c.tui = ?", {among.envelope}};
   const char* first = among.order == Among::Order::Code ? "case when c.Phach > 0 then 0 else 1 end, c.Phach, "
@@ -48,6 +48,8 @@ QList<Candidate> candidatesOf(qint64 exam, const QString& subject, const Among& 
                             .address = row.text("DiaChi"),
                             .fileNumber = row.text("sohs"),
                             .closed = isClosedRecord(row.flag("luu"), row.text("lydoluu"))};
+    if (Candidate& one = candidates.last(); among.withPlaces && !maySee(one.student))
+      one = Candidate{.id = one.id, .number = one.number, .code = one.code};
   }
   return candidates;
 }

@@ -7,6 +7,9 @@
 // scope.
 namespace exams {
 
+/// Of whom a list has only the places (`Among::withPlaces`).
+inline constexpr char kOnlyPlaces[] = "Dòng xám là thí sinh ngoài phạm vi quản lý của bạn";
+
 struct Candidate {
   qint64 id = 0;
   QString student;
@@ -30,6 +33,7 @@ struct Among {
   int envelope = 0;
   Order order = Order::Number;
   bool beyondScope = false;  ///< for counts, and papers, which name those whom they leave out
+  bool withPlaces = false;   ///< of all others, too, with their numbers and codes alone
 };
 /// `subject` is a course unit (also in the exam of a study group), a graduation component or a score field.
 QList<Candidate> candidatesOf(qint64 exam, const QString& subject, const Among& among = {});

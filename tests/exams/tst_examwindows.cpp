@@ -1578,6 +1578,88 @@ class ExamWindows : public QObject {
     QTEST(stored(), "marks");
   }
 
+  void anotherFacultysCandidatesKeepTheirPlaces_data() {
+    QTest::addColumn<bool>("byCode");
+    QTest::addColumn<QString>("columns");
+    QTest::addColumn<QString>("marks");
+    QTest::addColumn<QString>("stored");  // of the second, fourth and fifth, who are the clerk's own
+    QTest::newRow("marks") << true << "KD01"
+                           << "5 6 7 8 9 10"
+                           << "6 8 9";
+    QTest::newRow("marks, the last one was absent") << true << "KD01"
+                                                    << "5 6 7 8 9 "
+                                                    << "6 8 9";
+    QTest::newRow("marks of his own alone") << true << "KD01"
+                                            << "6 8 9"
+                                            << "0 0 0";
+    QTest::newRow("codes") << true << "mahs KD01"
+                           << "5 6 7 8 9 10"
+                           << "6 8 9";
+    QTest::newRow("numbers and names") << false << "mahs hoten ngaysinh KD98 KD01"
+                                       << "5 6 7 8 9 10"
+                                       << "6 8 9";
+  }
+  /// The clerk pastes an examiner's list of the whole room.
+  void anotherFacultysCandidatesKeepTheirPlaces() {
+    QFETCH(bool, byCode);
+    QFETCH(QString, columns);
+    QFETCH(QString, marks);
+    QFETCH(QString, stored);
+    Answers answers;
+    const QString unit = firstUnit();
+    db().exec("delete from udeMienThi");
+    for (const char* table : {"udediem10101", "udediem10202"})
+      db().exec(QString("delete from %1 where mahp = ?").arg(table), {unit});
+    const QStringList own = studentsIn(kFirstYear).first(3), others = studentsIn(kOtherFaculty).first(3),
+                      seated{others[0], own[0], others[1], own[1], own[2], others[2]};
+    QList<Numbered> numbered;
+    for (const QString& one : seated) numbered += {one, QString("T%1").arg(numbered.size() + 1)};
+    const qint64 round = addRound({kFirstYear, kOtherFaculty});
+    placeInRoom({round, {unit}}, numbered, {"A101"});
+    db().exec(
+        "update udeKhoaThiCT set Phach = 70 + cast(substring(SBD, 2, 1) as int), Ghichu = 'x' "
+        "where maKT = ?",
+        {round});
+    const MarkedSubject subject{.code = unit, .unit = unit};
+    RoomEdits before;
+    for (const QString& one : others) before.marks += {one, "KD01", 2};
+    storeRoomMarks(round, subject, before);
+
+    const auto openRoom = [&](udeDiemNhapPhongThi& window) {
+      open(window);
+      pick(window, "cboKhoa", "Thi thử");
+      if (byCode) window.findChild<QRadioButton*>("optPhach")->click();
+    };
+    udeDiemNhapPhongThi office;
+    openRoom(office);
+    QStringList list;
+    for (const QString& mark : marks.split(' ')) {
+      QStringList line;
+      for (const QString& column : columns.split(' '))
+        line += office.grid().text(int(list.size()) + 1, column);
+      line.last() = mark;
+      list += line.join('\t');
+    }
+
+    logInAs("GIAOVU1");
+    udeDiemNhapPhongThi window;
+    openRoom(window);
+    grid::Grid& sheet = window.grid();
+    QVERIFY(sheet.title().endsWith(kOnlyPlaces));
+    QCOMPARE(grid::shownKeys(sheet), own);
+    for (const int row : {1, 3, 6})
+      for (int column = 3; column <= sheet.columnCount(); ++column) QCOMPARE(sheet.text(row, column), "");
+    QCOMPARE(sheet.text(6, 1) + ' ' + sheet.text(6, 2), byCode ? "6 76" : "6 T6");
+    if (!byCode) sheet.setCurrentCell(1, "mahs");
+    QGuiApplication::clipboard()->setText(list.join('\n') + '\n');
+    sheet.paste();
+    grab(window, QString("exam-marks-two-faculties-%1").arg(QTest::currentDataTag()).replace(' ', '-'));
+    const RoomSheet now = loadRoomSheet(subject, seated);
+    const auto markOf = [&](const QString& one) { return QString::number(now.lines[one].marks["KD01"]); };
+    QCOMPARE(markOf(own[0]) + ' ' + markOf(own[1]) + ' ' + markOf(own[2]), stored);
+    for (const QString& one : others) QCOMPARE(markOf(one), "2");
+  }
+
   void pastedCodesAreNoNumbers_data() {
     QTest::addColumn<bool>("byCode");
     QTest::addColumn<QString>("file");

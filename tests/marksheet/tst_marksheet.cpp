@@ -1413,6 +1413,38 @@ class MarkSheet : public QObject {
     QCOMPARE(both.grid().rowCount(), 0);
   }
 
+  /// The examiner's list has the whole room.
+  void anotherFacultysCandidatesKeepTheirPlaces() {
+    const Taught taught;
+    const QString other = one("select min(mahs) from udeHoSoSV where mahs like '10201%'");
+    db().exec("delete from udeKhoaThi");
+    const qint64 exam = db().insert("insert into udeKhoaThi (ma, mahp, Lop) values ('KD01', ?, ?)",
+                                    {taught.unit, taught.classCode});
+    for (const QString& student : {taught.students[0], other, taught.students[1]})
+      db().exec(
+          "insert into udeKhoaThiCT (maKT, mahs, mahp, phong, Phach) select ?, ?, ?, 'A101', 71 + count(*) "
+          "from udeKhoaThiCT where maKT = ?",
+          {exam, student, taught.unit, exam});
+    db().exec("insert into udediem10201 (mahs, mahp, maheso, lan, diem) values (?, ?, 'KD01', 1, 2)",
+              {other, taught.unit});
+    logInAs("GIAOVU1");
+    Answers answers;
+    Sheet sheet(taught);
+    sheet.click("Nhập theo phòng");
+    QCOMPARE(sheet.cells(2, "~stt mahs hoten KD01 kq"), "2|72|||");
+    QVERIFY(sheet.grid().title().endsWith(exams::kOnlyPlaces));
+    gClipSV.clear();
+    sheet.DoToolBar("clipselall");
+    QCOMPARE(gClipSV, taught.students.first(2));
+    sheet.paste(1, "KD01", "5\n6\n7\n");
+    QVERIFY(taught.stored(0).startsWith("KD01=5") && taught.stored(1).startsWith("KD01=7"));
+    QCOMPARE(sheet.word().section('\n', 0, 1),
+             QString("Đã dán 2 ô, 1 ô không nhận được\n") + exams::kOnlyPlaces);
+    sheet.type(2, "KD01", "9\r8\r");
+    grab(sheet, "examroom-two-faculties");
+    QCOMPARE(sheet.cells(2, "KD01") + sheet.cells(3, "KD01"), "7.0");
+  }
+
   /// Nobody has to take one, and whoever has failed it sits it again.
   void aTopicStandsForTheSubjects() {
     const Taught taught("KC01", "10201");

@@ -73,7 +73,9 @@ udeDiemNhapPhongThi::udeDiemNhapPhongThi()
   setContent(grid_);
   connect(grid_, &grid::Grid::editing, this, [this](int row, int, bool& allow) {
     allow = !grid_->rowKey(row).isEmpty() && !dealtAnew_;
-    if (dealtAnew_) grid::Grid::refuse("Số phách vừa được đổi ở máy khác. Hãy đọc lại dữ liệu.");
+    if (!allow)
+      grid::Grid::refuse(dealtAnew_ ? "Số phách vừa được đổi ở máy khác. Hãy đọc lại dữ liệu."
+                                    : exams::kOnlyPlaces);
   });
   connect(grid_, &grid::Grid::changing, this,
           [this](int, int column, QString& text, bool& accept) { takeTyped(column, text, accept); });
@@ -191,11 +193,13 @@ void udeDiemNhapPhongThi::load() {
   BuildCotDiem({});
   if (!subject() || places_->currentIndex() < 0) return;
   exams::Among among{.envelope = places_->currentNumber(),
-                     .order = isAnonymous() ? exams::Among::Order::Code : exams::Among::Order::Number};
+                     .order = isAnonymous() ? exams::Among::Order::Code : exams::Among::Order::Number,
+                     .withPlaces = true};
   if (!byEnvelope_->isChecked()) among.room = places_->current().text;
   const QList<exams::Candidate> candidates = exams::candidatesOf(round_.id, subject()->code, among);
   QStringList students;
   for (const exams::Candidate& one : candidates) students += one.student;
+  const bool isWhole = students.removeAll(QString()) == 0;
   const exams::RoomSheet sheet = exams::loadRoomSheet(*subject(), students);
   const QHash<QString, exams::RoomLine> before = std::exchange(seen_, {});
   for (const exams::Candidate& one : candidates)
@@ -206,9 +210,10 @@ void udeDiemNhapPhongThi::load() {
 
   BuildCotDiem(sheet);
   LoadThiSinhNhapDiem(candidates, sheet);
-  grid_->setTitle(QString("%1\nMôn thi: %2          %3: %4")
-                      .arg(rounds_->current().text, subject()->name, among.room ? "Phòng thi" : "Túi bài thi",
-                           places_->current().text));
+  const QString title = QString("%1\nMôn thi: %2          %3: %4")
+                            .arg(rounds_->current().text, subject()->name,
+                                 among.room ? "Phòng thi" : "Túi bài thi", places_->current().text);
+  grid_->setTitle(isWhole ? title : title + '\n' + exams::kOnlyPlaces);
   if (!sheet.fault.isEmpty()) throw Refusal(sheet.fault);
   if (!columns_.isEmpty())
     grid_->setCurrentCell(1, exams::columnToFill(round_, *subject(), columns_, students));
@@ -245,7 +250,9 @@ void udeDiemNhapPhongThi::LoadThiSinhNhapDiem(const QList<exams::Candidate>& can
   const grid::Grid::Loading loading(*grid_);
   int number = 0;
   for (const exams::Candidate& one : candidates) {
-    const int row = grid_->addRow(one.student);
+    // By its code a place without a student finds its neighbours again when the list is read anew.
+    const int row = grid_->addRow(one.student, isAnonymous() ? one.code : one.id);
+    if (one.student.isEmpty()) grid_->setRowColours(row, kSetAside);
     grid_->setText(row, "~stt", QString::number(++number));
     grid_->setText(row, "mahs", isAnonymous() ? one.codeText() : one.number);
     // An examiner's list has his code, which isn't somebody's number.

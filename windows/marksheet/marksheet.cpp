@@ -293,9 +293,9 @@ QList<ListedStudent> udeDiemNhap_QD22::readStudents() const {
   if (rows_ == Rows::Restudying) return marksheet::LoadDanhSachHocLai(owner_, entry_.unit);
   if (rows_ == Rows::Owner) return listStudents(owner_, takersOf(entry_.unit));
   QList<ListedStudent> nameless;
-  for (const exams::Candidate& candidate :
-       exams::candidatesOf(cboKythi_->currentNumber(), entry_.unit,
-                           {.room = cboPhong_->currentKey(), .order = exams::Among::Order::Code}))
+  for (const exams::Candidate& candidate : exams::candidatesOf(
+           cboKythi_->currentNumber(), entry_.unit,
+           {.room = cboPhong_->currentKey(), .order = exams::Among::Order::Code, .withPlaces = true}))
     nameless.append({.code = candidate.student, .number = candidate.codeText()});
   return nameless;
 }
@@ -442,6 +442,14 @@ void udeDiemNhap_QD22::filterRows() {
   for (int row = grid_->findRow(kFirstStudy); row > 0; row = grid_->findRow(kFirstStudy, row + 1))
     grid_->setRowVisible(row, false);
   showOnly([this](int row) { return passesFilters(row); });
+}
+
+/// An examiner's list counts everybody in the room.
+void udeDiemNhap_QD22::renumber() {
+  if (rows_ != Rows::ExamRoom) return StudentListWindow::renumber();
+  int number = 0;
+  for (const int row : shownRows(*grid_))
+    if (!grid_->isRowAside(row)) grid_->setText(row, "~stt", QString::number(++number));
 }
 
 QString udeDiemNhap_QD22::auditSubject() const {

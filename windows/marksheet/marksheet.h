@@ -46,6 +46,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void ApDungQuyenNhap();
   void filterRows();
   bool passesFilters(int row) const;
+  void renumber() override;
   bool laTotNghiep() const { return entry_.unit == "TN"; }
   QList<int> openColumns() const;
   void goToFirstOpenCell(const QStringList& passedOver = {});

@@ -121,7 +121,7 @@ void Sheet::XoaCotKiemTra() {
 }
 
 void Sheet::showAbsenceRules() {
-  const QString code = owner_.size() == kClassCode ? owner_ : students_.value(0).code.left(kClassCode);
+  const QString code = owner_.size() == kClassCode ? owner_ : codesOf(students_).value(0).left(kClassCode);
   runCommand("QuydinhTietVang", {.kind = "lo", .code = code});
 }
 

@@ -84,6 +84,13 @@ void showAbsences(grid::Grid& grid, int row, const grades::Absences& missed) {
   grid.setText(row, "vTH", count(summed ? 0 : missed.practice()));
 }
 
+/// Of a candidate whom the user may not see.
+void addOthersPlace(grid::Grid& grid, const QString& code) {
+  const int row = grid.addRow({}, code.toInt());
+  grid.setText(row, "mahs", code);
+  grid.setRowColours(row, colour::kNeutral);
+}
+
 int addLineAside(grid::Grid& grid, const char* key, grid::Aside aside) {
   const int row = grid.addRow(key);
   grid.setRowAside(row, aside);
@@ -107,7 +114,9 @@ void udeDiemNhap_QD22::loadDiem() {
   setTitles();
   if (sheet_.fault() != UnitSheet::Fault::BadFormula) {
     const grid::Grid::Loading loading(*grid_);
-    for (const ListedStudent& student : std::as_const(students_)) addLine(student, sheet_.line(student.code));
+    for (const ListedStudent& student : std::as_const(students_))
+      student.code.isEmpty() ? addOthersPlace(*grid_, student.number)
+                             : addLine(student, sheet_.line(student.code));
     const int legend = addLineAside(*grid_, kLockLegend, grid::Aside::Last),
               printed = addLineAside(*grid_, kPrintedBy, grid::Aside::Last);
     grid_->setText(legend, "mahs", "Khóa cột điểm (1: lần 1; 2: học lại)");
@@ -163,7 +172,10 @@ void udeDiemNhap_QD22::setupgrid() {
 void udeDiemNhap_QD22::setTitles() {
   const auto cohort = keepCohort(classes_);
   const auto setTitle = [this](const QString& title) {
-    grid_->setTitle(rows_ == Rows::Owner ? withScope(title, listedIn(owner_, takersOf(entry_.unit))) : title);
+    const bool isWhole = codesOf(students_).size() == students_.size();
+    grid_->setTitle(rows_ == Rows::Owner ? withScope(title, listedIn(owner_, takersOf(entry_.unit)))
+                    : isWhole            ? title
+                                         : title + '\n' + exams::kOnlyPlaces);
   };
   const QString whose = kindOf(owner_) == CodeKind::Class ? owner_ : codesOf(students_).join(',');
   grid_->setPrintInfo(JoinLayoutValues(whose, isGroup(owner_) ? owner_ : entry_.unit, {}));
@@ -222,8 +234,8 @@ void udeDiemNhap_QD22::showLocks() {
   QStringList keys;
   for (const MarkColumn& column : sheet_.columns()) keys += column.key;
   QStringList classes;
-  for (const ListedStudent& student : std::as_const(students_))
-    if (isGroup(owner_)) classes += student.code.left(kClassCode);
+  for (const QString& student : codesOf(students_))
+    if (isGroup(owner_)) classes += student.left(kClassCode);
   classes.removeDuplicates();
   strip_->load(owner_, entry_.unit, keys, classes);
   bool all = true;
@@ -291,7 +303,8 @@ void udeDiemNhap_QD22::LuuViewWeb() {
 
 QString udeDiemNhap_QD22::entryRefusal(int row, const QString& key) {
   const QString student = studentAt(row);
-  if (student.isEmpty() || !gate_) return "Dòng này không nhập được.";
+  if (student.isEmpty()) return exams::kOnlyPlaces;
+  if (!gate_) return "Dòng này không nhập được.";
   if (laTotNghiep())
     return grid_->text(row, key) == "M" ? "Học viên được miễn thi môn này."
                                         : gate_->graduationRefusal(student);

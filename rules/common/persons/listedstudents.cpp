@@ -67,6 +67,7 @@ QSet<QString> whoCancelled(const QString& group) {
 
 QStringList codesOf(const QList<ListedStudent>& students) {
   QStringList codes;
-  for (const ListedStudent& student : students) codes += student.code;
+  for (const ListedStudent& student : students)
+    if (!student.code.isEmpty()) codes += student.code;
   return codes;
 }

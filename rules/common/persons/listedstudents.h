@@ -35,4 +35,5 @@ Condition shownMembers();
 /// Who has cancelled the study group: no teacher's list has him.
 QSet<QString> whoCancelled(const QString& group);
 
+/// Without those of whom a list knows only the number.
 QStringList codesOf(const QList<ListedStudent>& students);
