@@ -114,6 +114,8 @@ void addMarks(Sample& sample) {
   }
 }
 
-void addUnitResults(Sample&) { grades::judgeAnew(grades::markedMajors()); }
+void addUnitResults(Sample& sample) {
+  for (const Major& major : sample.majors) grades::judgeAnew(major.code);
+}
 
 }  // namespace school

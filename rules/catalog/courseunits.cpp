@@ -9,7 +9,6 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/requireright.h"
-#include "rules/grades/entry/recompute.h"
 #include "sql/columntexts.h"
 
 namespace catalog {
@@ -26,17 +25,6 @@ QMultiHash<QString, QString> unitsOfClasses(const QStringList& units) {
                     some.values))
       studied.insert(row.text(0).trimmed(), row.text(1).trimmed());
   return studied;
-}
-
-/// What is missed of a unit is judged by its periods.
-QStringList unitsWithOtherHours(const sql::Recordset& seen, const sql::Recordset& units, const Lines& lines) {
-  QStringList changed;
-  for (const int line : lines)
-    for (const char* hours : {"lythuyet", "thuchanh"})
-      if (line >= 0 && !units.isAdded(line) &&
-          textAsRead(seen, line, hours) != units.row(line).text(hours).trimmed())
-        changed += units.row(line).text("mahp").trimmed();
-  return changed;
 }
 
 }  // namespace
@@ -118,13 +106,10 @@ void saveCourseUnits(const sql::Recordset& seen, sql::Recordset& units, const Li
         units.row(unit).text("maThi").trimmed().isEmpty())
       units.set(unit, "maThi", usualExam);
   numberLines(units, lines);
-  const QStringList measured = unitsWithOtherHours(seen, units, lines);
   units.update();
   QList<CodePlace> followers = placesOf(CodeOf::CourseUnit);
   followers.removeIf([](const CodePlace& place) { return place.move == CodePlace::Move::None; });
   if (!changed.isEmpty()) changeCodes(followers, changed);
-  for (const sql::InList& some : sql::inLists(measured))
-    grades::judgeAnew(grades::markedMajors(), {"mahp in " + some.sql, some.values}, grades::Graduates::Keep);
   transaction.commit();
 }
 

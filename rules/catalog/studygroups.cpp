@@ -133,9 +133,19 @@ void requireMembers(const QStringList& students) {
   holdStudents(students);
 }
 
-/// Whose absences count depends on who is in the unit's groups.
+/// What somebody missed in the unit's groups counts while he is in them. Who missed nothing there stays as he
+/// was judged.
 void renewResultsIn(const QString& group, const QStringList& students) {
-  grades::renewResults({{group.left(kCourseUnitCode), students}});
+  const QString unit = group.left(kCourseUnitCode);
+  QStringList absentees;
+  for (const sql::Row row :
+       StudentRows(students,
+                   "select distinct mahs from udeMienThi where left(mahp, 7) = ? and len(mahp) > 7 and "
+                   "isnull(vangLT, 0) + isnull(vangLTK, 0) + isnull(vangTH, 0) + isnull(vangTHK, 0) > 0 and "
+                   "mahs %1",
+                   {unit}))
+    absentees += row.text(0).trimmed();
+  grades::renewResults({{unit, absentees}});
 }
 
 /// Who is in another group of the unit in the same plan, and hasn't cancelled there. Groups that were made by
@@ -228,23 +238,12 @@ QString newGroupCode(const QString& unit, int year, const QString& serial, const
 void saveGroups(const sql::Recordset& seen, sql::Recordset& groups, const Lines& lines) {
   Change transaction;
   requireRight(kGroupList, Right::Edit);
-  QStringList changed, limited;
-  for (const int group : changedRecords(seen, groups, lines)) {
+  QStringList changed;
+  for (const int group : changedRecords(seen, groups, lines))
     changed += groups.row(group).text("malopHP").trimmed();
-    if (!groups.isAdded(group) && textAsRead(seen, group, "Vang") != groups.row(group).text("Vang").trimmed())
-      limited += changed.last();
-  }
   requireGroups(changed);
   refuseTaken(groups, lines, "udeLopHocPhan", "malopHP", "Mã nhóm này đã có: %1");
   groups.update();
-  for (const sql::InList& some : sql::inLists(limited))
-    grades::judgeAnew(
-        grades::markedMajors(),
-        {"exists (select 1 from udeLopHocPhanCT g where g.mahs = m.mahs and left(g.malopHP, 7) = "
-         "m.mahp and g.malopHP in " +
-             some.sql + ')',
-         some.values},
-        grades::Graduates::Keep);
   transaction.commit();
 }
 

@@ -10,7 +10,6 @@
 #include "rules/common/requireright.h"
 #include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
-#include "rules/grades/entry/recompute.h"
 #include "sql/columntexts.h"
 
 namespace catalog {
@@ -101,9 +100,6 @@ void saveUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& l
   const QMap<QString, QString> others = switched(seen, units, lines, {"madv", "tendv", "Quydinhmoi"});
   requireReprints(replacing, others, majorsOf(others.keys()));
   units.update();
-  QStringList majors;
-  for (const QString& unit : others.keys()) majors += grades::markedMajors(unit);
-  grades::judgeAnew(majors);
   transaction.commit();
 }
 

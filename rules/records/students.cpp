@@ -7,6 +7,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/lookups/regulation.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/markcopies.h"
@@ -65,6 +66,14 @@ void refuseLeftRecords(const Edits& edits, const QList<int>& changed) {
       students += code;
   lockMarks(students);  // nobody changes his major meanwhile
   requireMeant(Purpose::Person, students);
+}
+
+/// Of those who have moved, by their old codes, who is judged by another regulation or study mode now.
+QStringList underOtherRules(const QHash<QString, QString>& newCodes) {
+  QStringList students;
+  for (const auto& [from, to] : newCodes.asKeyValueRange())
+    if (levelAndMode(from) != levelAndMode(to) || IsQuyDinhMoi(from) != IsQuyDinhMoi(to)) students += to;
+  return students;
 }
 
 /// Who names no school came from the one that got the package of application files.
@@ -232,8 +241,8 @@ MoveResult moveStudents(const QStringList& students, const QString& classCode, c
     return [&split, &classCode, from = catalog::splitClass(some, classCode),
             rolls = grades::ClassRolls(some, classCode)](const QHash<QString, QString>& newCodes) {
       rolls.follow(newCodes);
-      for (const sql::InList& movers : sql::inLists(newCodes.values()))
-        grades::judgeAnew({classCode.left(kMajorCode)}, {"mahs in " + movers.sql, movers.values});
+      for (const sql::InList& movers : sql::inLists(underOtherRules(newCodes)))
+        grades::judgeAnew(classCode.left(kMajorCode), {"mahs in " + movers.sql, movers.values});
       if (!from.isEmpty()) split = from;
     };
   };

@@ -164,7 +164,7 @@ void judgeFailuresAnew(Run& run) {
             .isEmpty())
       continue;
     sql::Transaction transaction(db());
-    grades::judgeAnew({table.right(kMajorCode)}, failed);
+    grades::judgeAnew(table.right(kMajorCode), failed);
     // No sheet judges a study that is set aside. Whoever has its final mark has sat the exam.
     run.db.exec("update " + run.db.table(table) +
                     " set ketqua = '' where mahp like 'LAN_' and lan = 100 and diem >= 4.95 and ketqua = ?",

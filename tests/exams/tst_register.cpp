@@ -356,13 +356,13 @@ class Register : public QObject {
     QVERIFY(stored(0).retake && stored(1).retake && !stored(3).retake);
     QCOMPARE(stored(0).absences.theory(), 9);
     window.findChild<QCheckBox*>("bmCheck1")->click();
-    QCOMPARE(GetConfig(grades::absenceSetting(class_.code)), "0");
+    QCOMPARE(GetConfig(absenceSetting(class_.code)), "0");
     QVERIFY(!list.isRowVisible(1));
     logInAs("DAOTAO");  // it holds for all classes of the level
     ude_DKDT locked(class_);
     auto* counts = locked.findChild<QCheckBox*>("bmCheck1");
     QVERIFY(!counts->isEnabled());
-    SetConfig(grades::absenceSetting(class_.code), "1");
+    SetConfig(absenceSetting(class_.code), "1");
     locked.DoToolBar("load");
     QVERIFY(counts->isChecked());
   }

@@ -4,10 +4,11 @@
 #include "rules/catalog/curriculum.h"
 #include "rules/catalog/studygroups.h"
 #include "rules/catalog/units.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/absencerules.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recorddeletion.h"
-#include "rules/grades/entry/absencelimits.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/absences.h"
@@ -52,16 +53,50 @@ QStringList staleFigures(const Taught& taught) {
   return stale;
 }
 
-void judgeAll() {
-  sql::Transaction transaction(db());
-  judgeAnew(markedMajors());
-  transaction.commit();
-}
-
 Lines linesOf(const sql::Recordset& records) {
   Lines lines(records.rowCount());
   std::iota(lines.begin(), lines.end(), 0);
   return lines;
+}
+
+void judgeAll() {
+  sql::Transaction transaction(db());
+  for (const QString& marks : markTables()) judgeAnew(marks.right(kMajorCode));
+  transaction.commit();
+}
+
+/// Who studies has missed up to 30 % of each unit, and is judged by that.
+void missSomeOfEachUnit() {
+  for (const QString& marks : markTables())
+    db().exec(
+        "insert into udeMienThi (mahs, mahp, vangLT) select m.mahs, m.mahp, u.lythuyet * (m.ID % 7) / 20 "
+        "from " +
+        marks +
+        " m join udeHocPhan u on u.mahp = m.mahp join udeHoSoSV s on s.mahs = m.mahs "
+        "where lan = 100 and isnull(s.luu, 0) = 0 and not exists (select 1 from udeMienThi r where "
+        "r.mahs = m.mahs and r.mahp = m.mahp)");
+  judgeAll();
+}
+
+/// By people, whatever their codes are by now.
+QStringList storedFailures() {
+  QStringList all;
+  for (const QString& marks : markTables())
+    for (const sql::Row row : db().query("select s.ID, mahp, ketqua from " + marks +
+                                         " m join udeHoSoSV s on s.mahs = m.mahs where lan = 100 and "
+                                         "ketqua <> ''"))
+      all += row.text(0) + ' ' + row.text(1) + ": " + row.text(2);
+  all.sort();
+  return all;
+}
+
+/// A quarter fewer lessons of each unit.
+void correctHours() {
+  sql::Recordset units = catalog::loadCourseUnits("101");
+  const sql::Recordset seen = units;
+  for (int unit = 0; unit < units.rowCount(); ++unit)
+    units.set(unit, "lythuyet", int(units.row(unit).number("lythuyet") * 3 / 4));
+  catalog::saveCourseUnits(seen, units, linesOf(units), "101");
 }
 
 }  // namespace
@@ -249,10 +284,9 @@ class StoredFigures : public QObject {
   void agreeWithTheSheetsOfTheSample_data() {
     QTest::addColumn<std::function<void()>>("change");
     QTest::addColumn<bool>("matters");  // other results than before
-    const auto add = [](const QString& name, bool matters, const std::function<void()>& change) {
-      QTest::newRow(qPrintable(name)) << change << matters;
+    const auto add = [](const char* name, bool matters, const std::function<void()>& change) {
+      QTest::newRow(name) << change << matters;
     };
-    const QStringList classes{"1010124A21", "1010224A23", "1010324A37", "1020124A33"};
     add("as it is", false, [] {});
     add("old program, and a faculty's clerk comes first", false, [] {
       // Of a unit that has no formula any more, and of one that is studied again.
@@ -267,43 +301,6 @@ class StoredFigures : public QObject {
       QCOMPARE(upgrade::run(db(), {}).failures, QStringList());
       logInAs("ADMIN");
     });
-    add("limits", true, [=] {
-      for (const QString& one : classes) changeAbsenceRules(regulationOf(one), {.theory = 5});
-    });
-    add("a study group's limit", true, [=] {
-      changeAbsenceRules(regulationOf(classes[0]), {.examBan = 20, .bySum = true});
-      const QString student = classes[0] + "01", unit = "1010001", group = unit + "2401";
-      db().exec("delete from udeMienThi where mahs = ? and mahp = ?", {student, unit});
-      db().exec("insert into udeLopHocPhan (malopHP, tenLop, Vang) values (?, 'N', 100)", {group});
-      db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {group, student});
-      db().exec("insert into udeMienThi (mahs, mahp, vangLT) values (?, ?, 8)", {student, group});
-      sql::Recordset groups = catalog::loadGroups({.code = group});
-      const sql::Recordset seen = groups;
-      groups.set(0, "Vang", 10);
-      catalog::saveGroups(seen, groups, linesOf(groups));
-      QCOMPARE(db().value("select ketqua from udediem10101 where mahs = ? and mahp = ? and lan = 100",
-                          {student, unit})
-                   .text()
-                   .left(7),
-               "Thi lại");
-    });
-    add("absences don't count", true, [=] {
-      for (const QString& one : classes) countAbsences(one, false);
-    });
-    add("hours", true, [] {
-      sql::Recordset units = catalog::loadCourseUnits("101");
-      const sql::Recordset seen = units;
-      for (int unit = 0; unit < units.rowCount(); ++unit) units.set(unit, "lythuyet", 10);
-      catalog::saveCourseUnits(seen, units, linesOf(units), "101");
-    });
-    for (const QString faculty : {"101", "102"})
-      add("regulation of " + faculty, true, [=] {
-        sql::Recordset units = catalog::loadUnits();
-        const sql::Recordset seen = units;
-        const int unit = units.find("madv", faculty);
-        units.set(unit, "Quydinhmoi", !units.row(unit).flag("Quydinhmoi"));
-        catalog::saveUnits(seen, units, linesOf(units), {.allowed = {faculty}});
-      });
     add("other study modes", true, [] {
       records::moveStudents(studentsOf("1010224A23"), "1010223Z22", records::kStudentList);
       records::moveStudents(studentsOf("1010323Z31"), "1010323Z33", records::kStudentList);
@@ -312,28 +309,10 @@ class StoredFigures : public QObject {
   void agreeWithTheSheetsOfTheSample() {
     QFETCH(std::function<void()>, change);
     QFETCH(bool, matters);
-    // Who studies has missed up to 30 % of each unit.
-    for (const QString& marks : markTables())
-      db().exec(
-          "insert into udeMienThi (mahs, mahp, vangLT) select m.mahs, m.mahp, u.lythuyet * (m.ID % 7) / 20 "
-          "from " +
-          marks +
-          " m join udeHocPhan u on u.mahp = m.mahp join udeHoSoSV s on s.mahs = m.mahs "
-          "where lan = 100 and isnull(s.luu, 0) = 0 and not exists (select 1 from udeMienThi r where "
-          "r.mahs = m.mahs and r.mahp = m.mahp)");
-    judgeAll();
-    const auto failures = [] {
-      QStringList all;
-      for (const QString& marks : markTables())
-        for (const sql::Row row :
-             db().query("select mahs, mahp, ketqua from " + marks + " where lan = 100 and ketqua <> ''"))
-          all += row.text(0) + row.text(1) + row.text(2);
-      all.sort();
-      return all;
-    };
-    const QStringList before = failures();
+    missSomeOfEachUnit();
+    const QStringList before = storedFailures();
     change();
-    QCOMPARE(failures() != before, matters);
+    QCOMPARE(storedFailures() != before, matters);
     int results = 0;
     QStringList stale;
     for (const sql::Row plan :
@@ -357,23 +336,57 @@ class StoredFigures : public QObject {
     QCOMPARE(stale, QStringList());
   }
 
-  void graduatesKeepWhatWasDecided() {
-    const QString student = db().value(
-                                    "select min(s.mahs) from udeHoSoSV s join udeVanBang d on d.mahs = "
-                                    "s.mahs where d.xeploai = N'Khá' and s.mahs like '10101%'")
-                                .text();
-    const auto failed = [&] {
-      return db()
-          .value("select count(*) from udediem10101 where mahs = ? and lan = 100 and ketqua <> ''", {student})
-          .integer();
+  /// Whoever computes a class anew asks for today's rules. Nothing else brings them.
+  void stayAsTheyWereDecided_data() {
+    QTest::addColumn<std::function<void()>>("change");
+    const auto add = [](const char* name, const std::function<void()>& change) {
+      QTest::newRow(name) << change;
     };
-    db().exec(
-        "insert into udeMienThi (mahs, mahp, vangLT) select mahs, mahp, 4 from udediem10101 where mahs = ? "
-        "and lan = 100 and len(mahp) = 7",
-        {student});
-    QCOMPARE(failed(), 0);
-    changeAbsenceRules(regulationOf(student), {.theory = 1});
-    QCOMPARE(failed(), 0);
+    const QString one = "1010124A21", unit = "1010001", group = unit + "2401";
+    add("hours", correctHours);
+    add("limits", [=] { saveAbsenceRules(regulationOf(one), {.theory = 5}); });
+    add("absences don't count", [=] { saveAbsenceSetting(one, false); });
+    add("a study group's limit", [=] {
+      const QString student = one + "01";
+      saveAbsenceRules(regulationOf(one), {.examBan = 20, .bySum = true});
+      db().exec("delete from udeMienThi where mahs = ? and mahp = ?", {student, unit});
+      db().exec("insert into udeLopHocPhan (malopHP, tenLop, Vang) values (?, 'N', 100)", {group});
+      db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {group, student});
+      db().exec("insert into udeMienThi (mahs, mahp, vangLT) values (?, ?, 8)", {student, group});
+      sql::Recordset groups = catalog::loadGroups({.code = group});
+      const sql::Recordset seen = groups;
+      groups.set(0, "Vang", 10);
+      catalog::saveGroups(seen, groups, linesOf(groups));
+    });
+    add("regulation of a faculty", [] {
+      sql::Recordset units = catalog::loadUnits();
+      const sql::Recordset seen = units;
+      const int faculty = units.find("madv", "101");
+      units.set(faculty, "Quydinhmoi", !units.row(faculty).flag("Quydinhmoi"));
+      catalog::saveUnits(seen, units, linesOf(units), {.allowed = {"101"}});
+    });
+    add("classes joined after hours were corrected", [=] {
+      const QString parallel = QString(one).replace('A', 'B');
+      db().exec("insert into udeLop (Malop, tenLop) values (?, 'B')", {parallel});
+      correctHours();
+      QCOMPARE(records::moveStudents(studentsOf(one), parallel, records::kStudentList).failed, QStringList());
+    });
+    add("a group deleted after hours were corrected", [=] {
+      db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'N')", {group});
+      for (const QString& student : studentsOf(one))
+        db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {group, student});
+      correctHours();
+      catalog::deleteGroup(group);
+    });
+  }
+  void stayAsTheyWereDecided() {
+    QFETCH(std::function<void()>, change);
+    missSomeOfEachUnit();
+    const QStringList before = storedFailures();
+    change();
+    QCOMPARE(storedFailures(), before);
+    judgeAll();
+    QVERIFY(storedFailures() != before);
   }
 
   // One part of the exam is sat again: what the sheet stored stands after the recomputation, whatever the

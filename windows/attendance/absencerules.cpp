@@ -13,7 +13,6 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
-#include "rules/grades/entry/absencelimits.h"
 #include "widgets/combolist.h"
 #include "windows/base/closingquestion.h"
 #include "windows/base/guarded.h"
@@ -119,8 +118,10 @@ AbsenceRules QuydinhTietVang::entered() const {
 bool QuydinhTietVang::isChanged() const { return gIsAdmin && stored_ && entered() != *stored_; }
 
 void QuydinhTietVang::save() {
-  grades::changeAbsenceRules(regulation_, entered());
+  saveAbsenceRules(regulation_, entered());
   stored_ = entered();
-  ShowInfoMsg(" Tắt cửa sổ xét điểm và mở lại để ghi nhận kết quả.");
+  ShowInfoMsg(
+      "Đã lưu. Kết quả đã xét trước đây giữ nguyên.\n"
+      "Muốn xét lại lớp nào theo quy định mới, hãy dùng \"Cập nhật điểm học tập\" (thẻ Điểm).");
   WriteAudit(windowTitle() + ": " + levels_->current().text + " -> " + modes_->current().text + " -> Lưu");
 }

@@ -18,7 +18,6 @@
 #include "rules/common/persons/takers.h"
 #include "rules/common/session.h"
 #include "rules/exams/classexam.h"
-#include "rules/grades/entry/absencelimits.h"
 #include "rules/grades/entry/markentry.h"
 #include "rules/marksheet/testcolumns.h"
 #include "windows/base/boxsettings.h"
@@ -144,8 +143,8 @@ void udeDiemNhap_QD22::addLists() {
     box->setChecked(GetConfig(key, preset) == "1");
     connect(box, &QCheckBox::clicked, this, [this, key](bool on) {
       safely([&] {
-        if (key == grades::absenceSetting(owner_))
-          grades::countAbsences(owner_, on);
+        if (key == absenceSetting(owner_))
+          saveAbsenceSetting(owner_, on);
         else if (may(Right::Edit) || key.endsWith(gMaHs))
           SetConfig(key, on ? "1" : "0");
         reload();
@@ -153,8 +152,7 @@ void udeDiemNhap_QD22::addLists() {
     });
     return box;
   };
-  QCheckBox* absences =
-      settingBox("bmCheck1", "Xét vắng (Phép + không)", grades::absenceSetting(owner_), "1");
+  QCheckBox* absences = settingBox("bmCheck1", "Xét vắng (Phép + không)", absenceSetting(owner_), "1");
   absences->setToolTip("Không đủ điều kiện dự thi nếu:\nSố tiết vắng LT>20%.\nSố tiết vắng TH>0");
   absences->setEnabled(gIsAdmin);  // it holds for all classes of the level
   blank_ = makeBox("bmCheck2", "In danh sách trống", [this] { reload(); });

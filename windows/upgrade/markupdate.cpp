@@ -130,6 +130,7 @@ QWidget* udeCapNhat::makeChoices() {
       "Thực hiện chức năng này khi:\n"
       "1. Có sự thay đổi về công thức tính điểm học phần.\n"
       "2. Sau khi nhập điểm qua mạng internet.\n"
+      "3. Muốn xét lại kết quả theo số tiết và quy định hiện nay.\n"
       "Sao lưu dữ liệu trước khi thực hiện chức năng này.");
   layout->addWidget(when, 0, 1, 3, 1, Qt::AlignTop);
   lastRun_ = new QLabel;

@@ -1,8 +1,8 @@
 #include "rules/common/lookups/absencerules.h"
 
-#include "rules/common/currentuser.h"
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
-#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
 #include "rules/common/settings.h"
 
 namespace {
@@ -35,11 +35,20 @@ AbsenceRules LoadQuyDinhTietVang(const Regulation& regulation) {
   return rules;
 }
 
+QString absenceSetting(const QString& owner) {
+  return "xetsotietvang" + (owner.size() == kClassCode ? levelAndMode(owner) : QString());
+}
+
 void saveAbsenceRules(const Regulation& regulation, AbsenceRules rules) {
   sql::Transaction transaction(db());
-  if (!isAdministrator()) throw Refusal("Chỉ người quản trị được sửa quy định tiết vắng.");
+  requireAdministrator();
   int method = rules.bySum;
   for (const auto& [name, value] : settingsOf(regulation, rules, method))
     SetConfig(name, QString::number(*value));
   transaction.commit();
+}
+
+void saveAbsenceSetting(const QString& owner, bool counted) {
+  requireAdministrator();
+  SetConfig(absenceSetting(owner), counted ? "1" : "0");
 }

@@ -14,5 +14,10 @@ struct AbsenceRules {
   bool operator==(const AbsenceRules&) const = default;
 };
 AbsenceRules LoadQuyDinhTietVang(const Regulation& regulation);
-/// Only the administrator may. Stored results follow in `grades::changeAbsenceRules`.
+/// The setting that says whether absences count on the sheet of a class, major or study group.
+QString absenceSetting(const QString& owner);
+
+// Only the administrator may. Results that are stored stay as they were decided.
+
 void saveAbsenceRules(const Regulation& regulation, AbsenceRules rules);
+void saveAbsenceSetting(const QString& owner, bool counted);

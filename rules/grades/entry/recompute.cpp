@@ -1,11 +1,9 @@
 #include "rules/grades/entry/recompute.h"
 
 #include "rules/common/audit.h"
-#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/markcopies.h"
-#include "rules/common/persons/meantfor.h"
 #include "sql/columntexts.h"
 #include "widgets/progress.h"
 
@@ -79,53 +77,40 @@ void renewResults(const std::map<QString, QStringList>& studentsByUnit) {
   WriteAudit(audit);
 }
 
-QStringList markedMajors(const QString& faculty) {
-  QStringList majors;
-  for (const QString& table : markTables())
-    if (const QString major = table.right(kMajorCode); major.startsWith(faculty)) majors += major;
-  return majors;
-}
-
-void judgeAnew(const QStringList& majors, const Condition& whose, Graduates graduates) {
+void judgeAnew(const QString& major, const Condition& whose) {
   struct FinalMark {
     qint64 id;
     QString student, result;
   };
-  lockMarks(majors);
-  ui::Progress progress(majors.size(), "Xét lại kết quả học phần");
-  for (const QString& major : majors) {
-    progress.step();
-    const QString table = markTable(major);
-    if (table.isEmpty()) continue;
-    const sql::Recordset finals =
-        db().query("select ID, mahs, mahp, ketqua from " + table +
-                       " m where lan = 100 and len(mahs) = 12 and len(mahp) = 7 and " + whose.sql,
-                   whose.values);
-    QStringList students = sql::codesIn(finals, "mahs"), units = sql::codesIn(finals, "mahp");
-    for (QStringList* codes : {&students, &units}) codes->removeDuplicates();
-    const QSet<QString> keeping = graduates == Graduates::Keep ? graduatesAmong(students) : QSet<QString>();
-    std::map<QString, QList<FinalMark>> marksOf;
-    for (const sql::Row row : finals)
-      if (const QString student = row.text(1).trimmed(); !keeping.contains(student))
-        marksOf[row.text(2).trimmed()] += {row[0].integer(), student, row.text(3)};
+  const QString table = markTable(major);
+  if (table.isEmpty()) return;
+  lockMarks({major});
+  const sql::Recordset finals =
+      db().query("select ID, mahs, mahp, ketqua from " + table +
+                     " m where lan = 100 and len(mahs) = 12 and len(mahp) = 7 and " + whose.sql,
+                 whose.values);
+  QStringList students = sql::codesIn(finals, "mahs"), units = sql::codesIn(finals, "mahp");
+  for (QStringList* codes : {&students, &units}) codes->removeDuplicates();
+  std::map<QString, QList<FinalMark>> marksOf;
+  for (const sql::Row row : finals)
+    marksOf[row.text(2).trimmed()] += {row[0].integer(), row.text(1).trimmed(), row.text(3)};
 
-    const SheetData data(units, {}, students);
-    QList<sql::Params> changed;
-    for (const auto& [unit, marks] : marksOf) {
-      QStringList ofUnit;
-      for (const FinalMark& mark : marks) ofUnit += mark.student;
-      const UnitSheet sheet(data, unit, {}, ofUnit);
-      ui::stillWorking();
-      const bool isJudged = !sheet.columns().isEmpty();
-      for (const auto& [id, student, result] : marks) {
-        // Without a formula there is no exam that somebody has still to sit.
-        const QString otherwise = result == kNotExaminedYet ? QString() : result;
-        if (const QString now = isJudged ? sheet.line(student).result() : otherwise; now != result)
-          changed += {now, id};
-      }
+  const SheetData data(units, {}, students);
+  QList<sql::Params> changed;
+  for (const auto& [unit, marks] : marksOf) {
+    QStringList ofUnit;
+    for (const FinalMark& mark : marks) ofUnit += mark.student;
+    const UnitSheet sheet(data, unit, {}, ofUnit);
+    ui::stillWorking();
+    const bool isJudged = !sheet.columns().isEmpty();
+    for (const auto& [id, student, result] : marks) {
+      // Without a formula there is no exam that somebody has still to sit.
+      const QString otherwise = result == kNotExaminedYet ? QString() : result;
+      if (const QString now = isJudged ? sheet.line(student).result() : otherwise; now != result)
+        changed += {now, id};
     }
-    db().execMany("update " + table + " set ketqua = ? where ID = ?", changed);
   }
+  db().execMany("update " + table + " set ketqua = ? where ID = ?", changed);
 }
 
 }  // namespace grades

@@ -29,16 +29,10 @@ QList<FormulaFailure> TinhLaiDiemLop(
 /// go with them.
 void renewResults(const std::map<QString, QStringList>& studentsByUnit);
 
-/// The codes of all majors that have marks, or of those of a faculty.
-QStringList markedMajors(const QString& faculty = {});
-
-/// Whether those who have graduated keep the results that they had then.
-enum class Graduates : bool { Keep, Follow };
-/// Inside the transaction of a change in what many are judged by, such as limits and regulations, with the
-/// codes of majors: judges their final marks anew, or those rows `m` of the mark tables that `whose` lets
-/// pass, and stores what they come to. All marks stay, also zeros for absences: closed ones were decided by
-/// the limits of their day, and the others are taken back on the sheet.
-void judgeAnew(const QStringList& majors, const Condition& whose = {},
-               Graduates graduates = Graduates::Follow);
+/// Inside the transaction of a change in the rules that somebody is judged by, such as a move to another
+/// study mode: judges the final marks of a major anew, or those rows `m` of its mark table that `whose` lets
+/// pass, and stores what they come to. All marks stay, also zeros for absences. Settings that many share call
+/// for none of this: what was decided by them stays until somebody computes a class anew.
+void judgeAnew(const QString& major, const Condition& whose = {});
 
 }  // namespace grades

@@ -53,10 +53,6 @@ QString MarkLine::conditionText() const {
 
 QString MarkLine::outcomeText() const { return grades::outcomeText(verdict, kOutcomeNames); }
 
-QString absenceSetting(const QString& owner) {
-  return "xetsotietvang" + (owner.size() == kClassCode ? levelAndMode(owner) : QString());
-}
-
 SheetData::SheetData(const QStringList& units, const QString& owner, const QStringList& students)
     : register_(students) {
   if (units.isEmpty()) return;

@@ -50,9 +50,6 @@ struct MarkLine {
 /// Names of the conditions from `ExamCondition::None` on, and of the outcomes from `Outcome::Retake` on.
 extern const QStringList kConditionNames, kOutcomeNames;
 
-/// The setting that says whether absences count on the sheet of a class, major or study group.
-QString absenceSetting(const QString& owner);
-
 /// What the sheets of several course units are made of, read with as many statements as for one.
 class SheetData {
  public:

@@ -7,7 +7,6 @@
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
-#include "rules/grades/entry/absencelimits.h"
 #include "windows/base/listfonts.h"
 #include "windows/base/smallboxes.h"
 #include "windows/exams/register/standingcolours.h"
@@ -65,7 +64,7 @@ ude_DKDT::ude_DKDT(const TreeChoice& theClass)
                        })),
       countAbsences_(makeBox("bmCheck1", "Xét vắng (Phép + không)",
                              [this] {
-                               grades::countAbsences(class_, countAbsences_->isChecked());
+                               saveAbsenceSetting(class_, countAbsences_->isChecked());
                                LoadDanhSachDKDT();
                              })),
       standings_(makeList("CboLoai")),
@@ -97,7 +96,7 @@ ude_DKDT::ude_DKDT(const TreeChoice& theClass)
 void ude_DKDT::LoadDanhSachDKDT() {
   followResults([this] { LoadDanhSachDKDT(); });
   const AbsenceRules rules = LoadQuyDinhTietVang(regulationOf(class_));
-  countAbsences_->setChecked(GetConfig(grades::absenceSetting(class_), "1") == "1");
+  countAbsences_->setChecked(GetConfig(absenceSetting(class_), "1") == "1");
   list_ = exams::judgeClass(class_, choice_.term(), choice_.unit(), countAbsences_->isChecked());
   unit_ = choice_.unit();
   countAbsences_->setToolTip(
