@@ -27,7 +27,8 @@ void requireHostClass(const MarkEntry& entry) {
   refuseFor(EntryGate(entry, {}).refusal());
 }
 
-/// The lines of those whom a sheet's results send to the next exam, or to study the unit again.
+/// The lines of those whom a sheet's results send to the next exam, or to study the unit again. Who has
+/// passed by what is stored stays so.
 QList<MarkLine> repeatingLines(const UnitSheet& sheet, const EntryGate& gate, const MarkEntry& entry,
                                const QStringList& students, Repetition kind) {
   const bool restudy = kind == Repetition::Restudy;
@@ -45,7 +46,7 @@ QList<MarkLine> repeatingLines(const UnitSheet& sheet, const EntryGate& gate, co
   QList<MarkLine> lines = sheet.lines();
   lines.removeIf([&](const MarkLine& line) {
     return line.verdict.outcome != (restudy ? Outcome::Restudy : Outcome::Retake) || !isKnown(line) ||
-           !gate.refusal(line).isEmpty() || !maySee(line.student);
+           sheet.finalMark(line.student).passes() || !gate.refusal(line).isEmpty() || !maySee(line.student);
   });
   return lines;
 }

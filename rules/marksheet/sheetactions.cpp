@@ -71,6 +71,12 @@ bool removeOldZeros(const MarkEntry& entry) {
   return true;
 }
 
+/// Who opens a sheet judges by today's hours and limits. So he neither fails nor frees anybody whose final
+/// mark passes.
+bool isDecided(const UnitSheet& sheet, const QString& student) {
+  return sheet.finalMark(student).number() >= kPass;
+}
+
 bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {
   const MarkColumn *first = sheet.columnOfWeight(Lan::First), *second = sheet.columnOfWeight(Lan::Second);
   if (!first) return false;
@@ -78,7 +84,8 @@ bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet, const EntryG
   for (const MarkLine& line : sheet.lines())
     for (const MarkColumn* sitting : {first, line.verdict.tag == "HL" ? second : nullptr})
       if (sitting && !line.verdict.tag.isEmpty() && line.state != Process::Deferred &&
-          !sheet.stored(line.student, sitting->key) && gate.refusal(line, *sitting).isEmpty())
+          !isDecided(sheet, line.student) && !sheet.stored(line.student, sitting->key) &&
+          gate.refusal(line, *sitting).isEmpty())
         zeros.append({line.student, sitting->key, 0});
   const auto audit = [&](const MarkEdit& edit, std::optional<double>) {
     const bool restudies = sheet.line(edit.student).verdict.tag == "HL";
@@ -94,7 +101,8 @@ bool takeBackZeros(const MarkEntry& entry, const UnitSheet& sheet, const EntryGa
   for (const MarkLine& line : sheet.lines()) {
     const QList<MarkColumn> zeros = sheet.groundlessZeros(line.student);
     const auto isOpen = [&](const MarkColumn& sitting) { return gate.refusal(line, sitting).isEmpty(); };
-    if (!zeros.isEmpty() && std::ranges::all_of(zeros, isOpen)) students += line.student;
+    if (!zeros.isEmpty() && !isDecided(sheet, line.student) && std::ranges::all_of(zeros, isOpen))
+      students += line.student;
   }
   sql::Transaction transaction(db());
   renewResults({{entry.unit, students}});

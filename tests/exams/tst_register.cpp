@@ -367,17 +367,22 @@ class Register : public QObject {
     QVERIFY(counts->isChecked());
   }
 
-  void whoHasGoodMarksIsCountedBeforeHeStudiesAgain() {
-    db().exec("delete from udeMienThi where mahs like ?", {class_.code + '%'});
-    db().exec("update udediem10101 set diem = 8 where mahs like ?", {class_.code + '%'});
+  /// Also those who missed too much by today's hours.
+  void whoHasPassedNeedntStudyAgain() {
+    const QString unit = exams::plannedUnits(class_.code, grades::Period::term(1)).first().code;
+    db().exec(
+        "update udediem10101 set diem = case when mahs = ? then 2 else 8 end, ketqua = '' where mahp = ?",
+        {students_[1], unit});
+    db().exec("insert into udeMienThi (mahs, mahp, vangLT) values (?, ?, 99)", {students_[0], unit});
     ude_DKDT window(class_);
+    chooseIn(window, "cboHK", "2024");
+    chooseIn(window, "cboHocPhan", unit);
+    QCOMPARE(window.grid().text(window.grid().findRow(students_[0]), "kq").left(9), "Học lại (");
     Answers answers;
-    answers.give(false);  // as Return does
+    answers.give(true);
     window.DoToolBar("kxhoclai");
-    QVERIFY2(answers.shown.last().contains(
-                 QString("%1 học viên trong đó không phải học lại").arg(students_.size())),
-             qPrintable(answers.shown.last()));
-    QCOMPARE(stored(0).state, Process::Normal);
+    QVERIFY(stored(1, unit).restudy);
+    QCOMPARE(count("udeMienThi where mahp = ? and Loai = 3 and mahs like ?", {unit, class_.code + '%'}), 1);
   }
 
   void nobodyIsDueInAUnitThatHasntBegun() {

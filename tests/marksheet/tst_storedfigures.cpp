@@ -13,6 +13,7 @@
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/absences.h"
 #include "rules/grades/register/retakes.h"
+#include "rules/marksheet/restudies.h"
 #include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/testcolumns.h"
 #include "rules/records/students.h"
@@ -387,6 +388,37 @@ class StoredFigures : public QObject {
     QCOMPARE(storedFailures(), before);
     judgeAll();
     QVERIFY(storedFailures() != before);
+  }
+
+  /// Even where the sheet enters zeros for who missed too much.
+  void stayWhenTheSheetIsOpened() {
+    const Taught taught;
+    const QString passed = taught.students[0], barred = taught.students[1];
+    const MarkEntry entry = sheetOf(taught);
+    saveAbsenceRules(regulationOf(taught.classCode), {.examBan = 30, .restudy = 40, .bySum = true});
+    db().exec("update udeHocPhan set lythuyet = 100, thuchanh = 0 where mahp = ?", {taught.unit});
+    for (const auto& [student, missed] : {std::pair(passed, 25), {barred, 50}}) {
+      storeMarks(entry, {{student, "KD98", 8}, {student, "KD01", 8}});
+      saveRegister(
+          {{student, taught.unit, [missed](RegisterEntry& one) { one.absences.theoryUnexcused = missed; }}});
+    }
+    const auto open = [&] {
+      const UnitSheet sheet(taught.unit, taught.classCode, taught.students);
+      marksheet::tidySheet(entry, sheet, EntryGate(entry, taught.students));
+      return storedFailures();
+    };
+    db().exec(
+        "insert into udediem10101 (mahs, mahp, maheso, lan, diem, ketqua) values (?, ?, 'KD02', 2, 0, ?)",
+        {barred, taught.unit, "Cấm thi"});  // as sheets did until now
+    const QStringList before = open();
+    db().exec("update udeHocPhan set lythuyet = 50 where mahp = ?", {taught.unit});
+    QCOMPARE(open(), before);
+    for (const bool counted : {false, true}) {
+      saveAbsenceSetting(taught.classCode, counted);
+      QCOMPARE(open(), before);
+    }
+    QCOMPARE(marksheet::ChuyenThiLaiHocLai(entry, {passed, barred}, Repetition::Restudy), 1);
+    QVERIFY(StudyRegister({barred}).entry(barred, taught.unit).restudy);
   }
 
   // One part of the exam is sat again: what the sheet stored stands after the recomputation, whatever the

@@ -82,7 +82,7 @@ Eligibility judgeClass(const QString& classCode, int term, const QString& unit, 
     unite(result.columns, sheet.columns());
     JudgedUnit& judged = result.units.emplace_back(JudgedUnit{studied, {}});
     for (const ListedStudent& student : std::as_const(students)) {
-      judged.students.append({student, sheet.line(student.code)});
+      judged.students.append({student, sheet.line(student.code), sheet.finalMark(student.code).passes()});
       if (!left.contains(student.code)) continue;
       grades::SheetVerdict& verdict = judged.students.last().line.verdict;
       verdict.condition = grades::ExamCondition::None;

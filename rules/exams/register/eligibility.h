@@ -16,6 +16,7 @@ inline const QString kHasLeft = "Hồ sơ đã lưu";
 struct JudgedStudent {
   ListedStudent student;
   grades::MarkLine line;
+  bool hasPassed = false;  ///< by what is stored, whatever the line says
 
   Standing standing() const;
   /// Whether his result sends him there. Nobody has failed what he hasn't sat or begun yet.

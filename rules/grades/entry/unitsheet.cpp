@@ -296,6 +296,10 @@ const MarkColumn* UnitSheet::columnOfWeight(double weight) const {
   return found == columns_.end() ? nullptr : &*found;
 }
 
+Mark UnitSheet::finalMark(const QString& student) const {
+  return GetDiemMon(rows_->rows(student, unit_), MarkKind::Final);
+}
+
 std::optional<double> UnitSheet::stored(const QString& student, const QString& key) const {
   return markOf(rows_->marks(student, unit_), key);
 }

@@ -99,6 +99,8 @@ class UnitSheet {
   /// In the order of the students asked for.
   const QList<MarkLine>& lines() const { return lines_; }
   const MarkLine& line(const QString& student) const { return lines_[index_.value(student)]; }
+  /// With the result that is stored. The line may have another one, by today's hours and limits.
+  Mark finalMark(const QString& student) const;
 
   // For markstore.h, which has tested that the user may.
   std::optional<double> stored(const QString& student, const QString& key) const;

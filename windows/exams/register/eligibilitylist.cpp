@@ -244,20 +244,24 @@ void ude_DKDT::makeExamList(const QString& rightsKey) {
 
 void ude_DKDT::registerShown(grades::Repetition repetition) {
   const bool restudy = repetition == grades::Repetition::Restudy;
-  QSet<std::pair<QString, QString>> due;
+  QSet<std::pair<QString, QString>> due, staying;
   for (const exams::JudgedUnit& judged : std::as_const(list_.units))
     for (const exams::JudgedStudent& one : judged.students)
-      if (one.isDueTo(repetition)) due.insert({one.student.code, judged.unit.code});
+      if (restudy && one.hasPassed)
+        staying.insert({one.student.code, judged.unit.code});
+      else if (one.isDueTo(repetition))
+        due.insert({one.student.code, judged.unit.code});
   QList<grades::Repeater> students;
   QSet<QString> people, others;
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (const QString student = studentAt(row); grid_->isRowVisible(row) && !student.isEmpty()) {
       const QString unit = grid_->code(row, "~stt");
+      if (staying.contains({student, unit})) continue;
       students.append({student, unit, grid_->code(row, "kq").toInt()});
       people += student;
       if (!due.contains({student, unit})) others += student;
     }
-  if (students.isEmpty()) throw Refusal("Không có học viên nào đang hiển thị.");
+  if (students.isEmpty()) throw Refusal("Không có học viên nào để chuyển.");
   QString question = QString("Chắc chắn chuyển vào %1 những học viên đang hiển thị?\n%2 học viên, %3 lượt.")
                          .arg(restudy ? "HỌC LẠI" : "THI LẠI")
                          .arg(people.size())
