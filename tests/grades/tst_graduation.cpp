@@ -122,6 +122,12 @@ class TestGraduation : public QObject {
     QCOMPARE(int(XepLoaiTN(c.student, average).code), int(average) - 2);
   }
 
+  void aReprimandIsNoReason() {
+    OneClass c = exam("33", {8}, {8}, true);
+    c.discipline(1, "KL01").discipline(2, "KL00");
+    QCOMPARE(XepLoaiTN(c.student, 8.4, 0, true).note, "Hạ bậc xếp loại do bị kỷ luật: Cảnh cáo");
+  }
+
   /// Until then there is neither mark nor class.
   void everySubjectIsMarkedExemptOrReplaced_data() {
     QTest::addColumn<QString>("levelAndMode");

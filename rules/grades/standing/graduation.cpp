@@ -63,11 +63,12 @@ Classification byNewRegulation(const StudentMarks& student, double average, doub
   Classification result = byPlainCode(average);
   if (!demote) return result;
   if (result.code >= Rank::VeryGood) {
-    const DisciplineSummary discipline = GetKyLuat(student, Period::all(), true);
+    const DisciplineSummary discipline =
+        GetKyLuat(student, Period::all(), true, DisciplineText::HeaviestOnly);
     if (shown > 0)
       result.note = lowered(credits + (result.code == Rank::Excellent ? " nợ: " : " thi lại: ") + number);
     else if (discipline.level != 0)
-      result.note = lowered("bị kỷ luật: " + discipline.formName);
+      result.note = lowered("bị kỷ luật: " + discipline.text);
     if (shown > 0 || discipline.level != 0) --result.code;
   }
   if (failedComponents(student)) {
