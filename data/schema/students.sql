@@ -253,7 +253,7 @@ create table udeKyLuat (
   stt        int,            -- order in the record page
   Nam        int,            -- year
   HocKy      int,            -- term of the class; mandatory
-  MaHinhThuc nvarchar(6),    -- form, category KL; its weight: 1 warning, 2 pause, 3 expulsion; mandatory
+  MaHinhThuc nvarchar(6),    -- form, category KL; its weight: 0.5 reprimand, 1 warning, 2 pause, 3 expulsion; mandatory
   NgayKL     nvarchar(20),   -- date as text
   noidungkl  nvarchar(250),  -- what happened
   xet        bit,            -- 1 = counts for results and conduct

@@ -311,9 +311,10 @@ void TestUpgrade::batch_data() {
       << QStringList{list2018, chain, "UPDATE_16.09.15", "UPDATE_11.1.3_khientrach"}
       << QStringList{"delete from udeTieuthuc where ma like 'KL9%'",
                      "update udeTieuthuc set trongso = null where ma = 'KL01'",
-                     "insert into udeTieuthuc (ma, ten, trongso) values ('KL02', N'Khiển trách', 1)"}
+                     "insert into udeTieuthuc (ma, ten, trongso) values ('KL02', N'Khiển trách', 1), "
+                     "('KL03', N'KHIỂN TRÁCH toàn trường', null)"}
       << "select ma + ' ' + convert(nvarchar(5), trongso) from udeTieuthuc where ma like 'KL_%' order by ma"
-      << "KL01 0.5;KL02 1;KL91 3;KL92 2";
+      << "KL01 0.5;KL02 1;KL03 0.5;KL91 3;KL92 2";
   QTest::newRow("2015: first classifications move once")
       << QStringList{list2018, chain, "UPDATE_8.09.151"}
       << QStringList{"insert into udeKetQua (mahs, HocKy, xeploai) values ('1010118A3301', 1, 'HA03')"}

@@ -123,7 +123,7 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.3_listacc", {widen("udeSysFields", "listacc")}},
       // Records refuse a reprimand without a weight. With this one it still lowers nothing.
       {"UPDATE_11.1.3_khientrach",
-       {run("update udeTieuthuc set trongso = 0.5 where ma like 'KL%' and ten = N'Khiển trách' and "
+       {run("update udeTieuthuc set trongso = 0.5 where ma like 'KL%' and ten like N'Khiển trách%' and "
             "isnull(trongso, 0) = 0")}},
       {"UPDATE_11.1.3_thichung", {widen("udeHocBong", "Thichung"), shareCommonExams}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
