@@ -213,7 +213,8 @@ Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records
     throw Refusal("Điểm tốt nghiệp đã khóa: lớp " + GetLopHPInfo(*locked.begin()));
 
   holdStudents(students);
-  requireOver(students + leaving, Period::all());
+  if (const OpenClasses open = openClasses(loadMarks(students + leaving), Period::all()); !open.isEmpty())
+    throw Refusal(openText(open));
   Remarks leftOut = notMeantFor(Purpose::Results, students);
   graduates.removeIf([&](const Recognised& one) { return leftOut.contains(one.student); });
   const QHash<QString, Diploma> stored = diplomasOf(students);

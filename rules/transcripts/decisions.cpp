@@ -46,15 +46,15 @@ grades::OpenClasses saveResults(QList<grades::TranscriptResult>& results, const 
     students += result.student;
   }
   holdStudents(students);
-  const grades::OpenClasses open = grades::openClasses(grades::loadMarks(students), review.period);
-  results.removeIf([&](const auto& result) { return open.contains(result.student.left(kClassCode)); });
-  if (results.isEmpty()) throw Refusal(grades::openText(open));
+  const grades::Waiting waiting = grades::waitingAmong(grades::loadMarks(students), review.period);
+  results.removeIf([&](const auto& result) { return waiting.students.contains(result.student); });
+  if (results.isEmpty()) throw Refusal(grades::openText(waiting.classes));
   // Whoever's period wasn't over when the marks were read has no results in the list.
   if (std::ranges::any_of(results, [](const auto& result) { return result.computed.isEmpty(); }))
     throw Refusal("Điểm vừa được nhập đủ ở máy khác. Hãy đọc lại bảng điểm rồi lưu.");
   grades::FillXepLoaiColumns(results, resultKindOf(review.period), review.period.number(), seen);
   transaction.commit();
-  return open;
+  return waiting.classes;
 }
 
 int archiveByDecision(const QStringList& students, const Decision& decision, const QString& command) {
@@ -62,12 +62,14 @@ int archiveByDecision(const QStringList& students, const Decision& decision, con
   const sql::Lock lock(db(), "decisions");
   requireRight(command, Right::Edit);
   holdStudents(students);
-  grades::requireOver(students, decision.period);
   QStringList coming;
   for (const sql::Row row :
        StudentRows(students, "select mahs from udeHoSoSV where isnull(luu, 0) = 0 and mahs %1"))
     coming += row.text(0).trimmed();
-  storeWithout(records::notForArchiving(coming, decision.reason), coming);
+  Remarks staying = records::notForArchiving(coming, decision.reason);
+  for (const grades::StudentMarks& student : grades::loadMarks(coming))
+    if (grades::isOpen(student, decision.period)) staying.insert(student.code, "chưa có điểm thi");
+  storeWithout(staying, coming);
   std::map<QString, QStringList> bySchoolYear;
   for (const QString& student : std::as_const(coming))
     bySchoolYear[lastSchoolYear(student, decision.period)] << student;

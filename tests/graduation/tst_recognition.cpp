@@ -558,6 +558,36 @@ class Recognition : public QObject {
     QVERIFY(diplomasOf(grades::studentsOf(code)).isEmpty());
   }
 
+  void theOthersGraduateWithoutWhoWaits() {
+    SetConfig("btvh", "1");
+    const QString code = reopenedClass("33"), waiting = code + "01";
+    QStringList others = grades::studentsOf(code);
+    for (const QString& student : std::as_const(others)) setMarks(student, 7.4);
+    others.removeOne(waiting);
+    const QString unit =
+        db().value("select max(mahp) from udeHocBong where Malop = ? and lanhb > 1", {code}).text();
+    db().exec("update udeHocPhan set btvh = 1 where mahp = ?", {unit});
+    db().exec("update udeHoSoSV set btvh = case mahs when ? then 1 else 0 end", {waiting});
+    db().exec("delete from udediem" + code.left(5) + " where mahs like ? and mahp = ?", {code + '%', unit});
+    Answers answers;
+    TN_udeCongNhanTN window;
+    read(window, code);
+    QVERIFY(window.grid().editCell(window.grid().findRow(waiting), "XloaiTK", "Không đạt"));
+    window.findChild<QCheckBox*>("bmCheck2")->click();
+    chooseIn(window, "cboLydo", "Tốt nghiệp");
+    window.grid().select({1, 1, window.grid().rowCount(), 1});
+    answers.give(true);
+    save(window);
+    QStringList graduates = diplomasOf(grades::studentsOf(code)).keys();
+    graduates.sort();
+    QCOMPARE(graduates, others);
+    QCOMPARE(sql::codesIn(db().query("select mahs from udeHoSoSV where luu = 1 and mahs like ? order by mahs",
+                                     {code + '%'})),
+             others);
+    QVERIFY(window.hasChanges());
+    QVERIFY(answers.shown.last().contains("chưa thi xong"));
+  }
+
   void lockedMarksAndMissingRightsWriteNothing() {
     const QString code = reopenedClass("31"), student = code + "01";
     db().exec("update udeLop set KhoaTN = 1 where Malop = ?", {code});

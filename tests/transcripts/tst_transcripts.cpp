@@ -800,6 +800,49 @@ class Transcripts : public QObject {
     QVERIFY(!grades::StoredResults({student}).value(student, ResultKind::Year, 1).classification.isEmpty());
   }
 
+  /// Only some take general education; its exam keeps nobody else's results back, unless most have to sit it.
+  void whoWaitsForAnExamWaitsAlone() {
+    Answers answers;
+    SetConfig("btvh", "1");
+    const QString code = addTranscriptClass("21"), waiting = addStudent(code, 8.5);
+    db().exec("update udeHocPhan set btvh = 1 where mahp = '9990002'");
+    db().exec("delete from udediem10101 where mahp = '9990002'");
+    const auto takes = [&](const QString& student) {
+      db().exec("update udeHoSoSV set btvh = 1 where mahs = ?", {student});
+    };
+    const auto withResults = [&] {
+      const QStringList students{code + "01", code + "02", waiting};
+      grades::TinhKetQuaHocKy(students, ResultKind::Year, 1);
+      const grades::StoredResults saved(students);
+      QString found;
+      for (const QString& student : students) {
+        const bool computed =
+            db().value("select count(*) from udediem10101 where mahp = 'KQNH' and mahs = ?", {student})
+                .integer() > 0;
+        found += (computed ? "c" : "-") + QString(saved.find(student, ResultKind::Year, 1) ? "s" : "-");
+      }
+      return found;
+    };
+    takes(waiting);
+    const Window window = readWindow("ql_bdiem", code, kYear1);
+    QVERIFY(window->grid().editCell(window->grid().findRow(waiting), "GhiChu", "chưa thi"));
+    window->DoToolBar("luu");
+    QVERIFY2(answers.shown.last().contains("2 sinh viên") && answers.shown.last().contains("Vũ Minh Châu") &&
+                 answers.shown.last().contains("(chỉ tính ai phải thi)"),
+             qPrintable(answers.shown.last()));
+    QCOMPARE(withResults(), "cscs--");
+    const transcripts::Decision decision{
+        .period = grades::Period::year(1), .reason = "LD02", .day = kSmallSchoolDay};
+    QCOMPARE(transcripts::archiveByDecision({code + "02", waiting}, decision, "ql_bdiem"), 1);
+
+    db().exec("update udeHoSoSV set luu = 0");
+    db().exec("delete from udeKetQua");
+    takes(code + "02");
+    answers.expectError("(chỉ tính ai phải thi)");
+    readWindow("ql_bdiem", code, kYear1)->DoToolBar("luu");
+    QCOMPARE(withResults(), "------");
+  }
+
   void conductIsCountedByTheScaleThatRanked() {
     db().exec("update udeDonVi set Quydinhmoi = 1");
     const QString code = addTranscriptClass("43");

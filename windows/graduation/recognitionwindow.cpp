@@ -253,22 +253,22 @@ void TN_udeCongNhanTN::takeTypedMark(int row) {
 }
 
 /// Those whose course isn't over.
-grades::OpenClasses TN_udeCongNhanTN::waitingClasses() const {
-  return grades::openClasses(grades::loadMarks(shownStudents()), grades::Period::all());
+grades::Waiting TN_udeCongNhanTN::waitingStudents() const {
+  return grades::waitingAmong(grades::loadMarks(shownStudents()), grades::Period::all());
 }
 
 /// Rows without an outcome are left out: they must not overwrite what the register knows.
-QList<Recognised> TN_udeCongNhanTN::shownGraduates(const grades::OpenClasses& waiting) const {
+QList<Recognised> TN_udeCongNhanTN::shownGraduates(const grades::Waiting& waiting) const {
   QList<Recognised> graduates;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (waiting.contains(studentAt(row).left(kClassCode))) continue;
+    if (waiting.students.contains(studentAt(row))) continue;
     const std::optional<Standing::Outcome> outcome = standings_.value(studentAt(row)).outcome;
     if (!grid_->isRowVisible(row) || !outcome || (!outcome->mark && outcome->rank.name.isEmpty())) continue;
     if (!outcome->mark || *outcome->mark < 0 || *outcome->mark > 10)
       throw Refusal("Điểm tốt nghiệp phải từ 0 đến 10: " + grid_->text(row, "hoten"));
     graduates.append({studentAt(row), *outcome->mark, outcome->rank.name, grid_->isRowChanged(row)});
   }
-  if (graduates.isEmpty() && !waiting.isEmpty()) throw Refusal(grades::openText(waiting));
+  if (graduates.isEmpty() && !waiting.classes.isEmpty()) throw Refusal(grades::openText(waiting.classes));
   return graduates;
 }
 
@@ -281,35 +281,36 @@ Recorded TN_udeCongNhanTN::store(const QList<Recognised>& graduates, const QStri
   return stored;
 }
 
-/// Only who is shown has been saved: names those for whom something was typed and whom a filter hides.
-QString TN_udeCongNhanTN::noteSaved() {
+/// Names those for whom something was typed that isn't saved: a filter hides them, or their course isn't
+/// over.
+QString TN_udeCongNhanTN::noteSaved(const grades::Waiting& waiting) {
   QList<int> hidden;
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (!grid_->isRowChanged(row)) {
       continue;
-    } else if (grid_->isRowVisible(row)) {
+    } else if (grid_->isRowVisible(row) && !waiting.students.contains(studentAt(row))) {
       decided_[studentAt(row)] = *standings_[studentAt(row)].outcome;
       grid_->setRowChanged(row, false);
     } else {
       hidden += row;
     }
   setChanged(!hidden.isEmpty());
-  return hidden.isEmpty()
-             ? QString()
-             : "Chưa lưu kết quả đã nhập của những sinh viên đang bị ẩn:" + RowNames(*grid_, hidden, "hoten");
+  return hidden.isEmpty() ? QString()
+                          : "Chưa lưu kết quả đã nhập của những sinh viên đang bị ẩn hoặc chưa thi xong:" +
+                                RowNames(*grid_, hidden, "hoten");
 }
 
 bool TN_udeCongNhanTN::save() {
-  const grades::OpenClasses waiting = waitingClasses();
+  const grades::Waiting waiting = waitingStudents();
   store(shownGraduates(waiting));
-  const QString hidden = noteSaved();
-  if (!waiting.isEmpty()) ShowInfoMsg(grades::openText(waiting));
+  const QString hidden = noteSaved(waiting);
+  if (!waiting.classes.isEmpty()) ShowInfoMsg(grades::openText(waiting.classes));
   if (!hidden.isEmpty()) ShowInfoMsg(hidden);
   return hidden.isEmpty();
 }
 
 void TN_udeCongNhanTN::saveAndArchive() {
-  const grades::OpenClasses waiting = waitingClasses();
+  const grades::Waiting waiting = waitingStudents();
   const QList<Recognised> graduates = shownGraduates(waiting);
   const QString reason = reasons_->currentKey();
   remember(kReasonSetting, reason);
@@ -318,7 +319,7 @@ void TN_udeCongNhanTN::saveAndArchive() {
     ShowErrorMsg("Chọn lý do lưu trữ");
   else if (archives_->isChecked())
     leaving = chosenRows(*grid_);
-  leaving.removeIf([&](int row) { return waiting.contains(studentAt(row).left(kClassCode)); });
+  leaving.removeIf([&](int row) { return waiting.students.contains(studentAt(row)); });
   if (!leaving.isEmpty() &&
       !AskYesNo(QString("Chắc chắn chuyển %1 sinh viên đang chọn trên lưới sang hồ sơ lưu trữ?")
                     .arg(leaving.size()) +
@@ -327,7 +328,7 @@ void TN_udeCongNhanTN::saveAndArchive() {
   const Recorded stored = store(graduates, rowKeys(*grid_, leaving),
                                 {.reason = reason, .day = day_->date(), .note = note_->text()});
   WriteAudit(windowTitle() + " -> Lưu");
-  const QString hidden = noteSaved();
+  const QString hidden = noteSaved(waiting);
 
   QString told = QString("Đã lưu %1 sinh viên vào hồ sơ cấp bằng.").arg(stored.written);
   if (stored.notRecognised > 0)
@@ -340,7 +341,7 @@ void TN_udeCongNhanTN::saveAndArchive() {
     told += QString("\nĐã chuyển %1 sinh viên sang hồ sơ lưu trữ.").arg(stored.archived.size());
   }
   if (!hidden.isEmpty()) told += '\n' + hidden;
-  ShowInfoMsg(told + grades::openNote(waiting));
+  ShowInfoMsg(told + grades::openNote(waiting.classes));
 }
 
 // --- For paper

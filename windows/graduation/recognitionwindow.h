@@ -30,12 +30,12 @@ class TN_udeCongNhanTN : public CohortWindow {
   void takeTypedMark(int row);
   void showPanel();
   void saveAndArchive();
-  grades::OpenClasses waitingClasses() const;
-  QList<graduation::Recognised> shownGraduates(const grades::OpenClasses& waiting) const;
+  grades::Waiting waitingStudents() const;
+  QList<graduation::Recognised> shownGraduates(const grades::Waiting& waiting) const;
   graduation::Recorded store(const QList<graduation::Recognised>& graduates, const QStringList& leaving = {},
                              const records::Archiving& archiving = {});
   bool save() override;
-  QString noteSaved();
+  QString noteSaved(const grades::Waiting& waiting);
   void printList();
   void XemThongTinAnh();
 

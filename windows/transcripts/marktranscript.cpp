@@ -2,6 +2,7 @@
 
 #include <QCheckBox>
 
+#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/regulation.h"
@@ -423,6 +424,7 @@ bool MarkTranscript::save() {
       computed_[result.student] = result.computed;
     stored_.emplace(codesOf(students_));
   };
+  QList<int> unsaved = grid::changedRows(*grid_);
   grades::OpenClasses open;
   try {
     open = saveResults(results, review_, *stored_, command_);
@@ -430,10 +432,15 @@ bool MarkTranscript::save() {
     show();
     throw;
   }
+  unsaved.removeIf([&](int row) {
+    return std::ranges::any_of(results, [&](const auto& one) { return one.student == studentAt(row); });
+  });
   setChanged(false);
   show();
-  ShowInfoMsg(QString("Đã lưu kết quả học tập của %1 sinh viên.").arg(results.size()) +
-              grades::openNote(open));
+  ShowInfoMsg(
+      QString("Đã lưu kết quả học tập của %1 sinh viên.").arg(results.size()) +
+      (unsaved.isEmpty() ? "" : "\nChưa lưu những gì đã nhập cho:" + RowNames(*grid_, unsaved, "hoten")) +
+      grades::openNote(open));
   return true;
 }
 

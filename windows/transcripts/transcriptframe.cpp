@@ -254,11 +254,9 @@ void TranscriptFrame::archiveGroup() {
       rows << row;
   const QStringList students = rowKeys(*grid_, rows);
   const QString group = "<<" + decisions_->groupName() + ">>";
-  if (students.isEmpty()) {
-    const grades::OpenClasses open = grades::openClasses(book_, review_.period);
-    throw Refusal(open.isEmpty() ? "Không có sinh viên đang học nào trong nhóm " + group + '.'
-                                 : grades::openText(open));
-  }
+  if (students.isEmpty())
+    throw Refusal("Không có sinh viên đang học nào trong nhóm " + group + '.' +
+                  grades::openNote(grades::openClasses(book_, review_.period)));
   if (!AskYesNo(QString("Chắc chắn chuyển các sinh viên %1 sang danh sách ngừng học? (%2 sinh viên)")
                     .arg(group)
                     .arg(students.size()) +

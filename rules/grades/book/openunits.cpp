@@ -2,7 +2,6 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
-#include "rules/common/messages.h"
 
 namespace grades {
 namespace {
@@ -112,12 +111,17 @@ QString unitLines(const QMap<QString, QStringList>& classes) {
 }
 
 QString openText(const OpenClasses& classes) {
-  return "Chưa có kết quả, vì quá nửa lớp chưa có điểm thi:\n" + unitLines(classes);
+  return "Chưa có kết quả, vì quá nửa lớp chưa có điểm thi (chỉ tính ai phải thi):\n" + unitLines(classes);
 }
 
-void requireOver(const QStringList& students, Period period) {
-  if (const OpenClasses open = openClasses(loadMarks(students), period); !open.isEmpty())
-    throw Refusal(openText(open));
+Waiting waitingAmong(const MarkBook& book, Period period) {
+  Waiting waiting{.classes = openClasses(book, period)};
+  QHash<QString, int> surplus;  // by class, of those who wait over the others
+  for (const StudentMarks& student : book)
+    if (!student.archived) surplus[student.rules->code] += isOpen(student, period) ? 1 : -1;
+  for (const StudentMarks& student : book)
+    if (isOpen(student, period) || surplus[student.rules->code] > 0) waiting.students += student.code;
+  return waiting;
 }
 
 }  // namespace grades

@@ -38,7 +38,13 @@ QString openText(const OpenClasses& classes);
 inline QString openNote(const OpenClasses& classes) {
   return classes.isEmpty() ? QString() : "\n\n" + openText(classes);
 }
-/// Throws a `Refusal` with that text when the period isn't over for all of the students.
-void requireOver(const QStringList& students, Period period);
+
+/// Among some students, those whose results aren't stored: who has an exam before him, and the others of his
+/// class where most have.
+struct Waiting {
+  QSet<QString> students;
+  OpenClasses classes;
+};
+Waiting waitingAmong(const MarkBook& book, Period period);
 
 }  // namespace grades

@@ -139,13 +139,12 @@ ComputedResults TinhKetQuaHocKy(const QStringList& students, ResultKind kind, in
   for (const auto& [major, ofMajor] : byMajor(students)) {
     NewResults computed(kind);
     const MarkBook book = loadMarks(ofMajor);
-    const OpenClasses open = openClasses(book, periodOf(kind, number));
-    results.open.insert(open);
+    const Waiting waiting = waitingAmong(book, periodOf(kind, number));
+    results.open.insert(waiting.classes);
     for (const StudentMarks& student : book) {
-      const QString classCode = student.code.left(kClassCode);
       std::optional<PeriodResult> result;
-      if (!open.contains(classCode)) result = resultOf(student, periodOf(kind, number));
-      if (progress) progress(classCode, ++done);
+      if (!waiting.students.contains(student.code)) result = resultOf(student, periodOf(kind, number));
+      if (progress) progress(student.code.left(kClassCode), ++done);
       computed.add(student, number, result);
     }
     results.changed += computed.store(major);
