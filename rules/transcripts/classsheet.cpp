@@ -50,10 +50,11 @@ QSet<QString> notAdmitted(const QStringList& students) {
       sql::codesIn(db().query("select mahs from udeHoSoSV where " + running.sql, running.values));
   QSet<QString> others, deciding;  // classes of whom somebody is admitted
   for (const StudentMarks& student : loadMarks(students + classmates))
-    if (const QString result = figuresOf(student, {.goal = Goal::Admission}).result;
-        outcomeOf(result, student.options()) == Outcome::Admitted)
+    if (const Outcome outcome =
+            outcomeOf(figuresOf(student, {.goal = Goal::Admission}).result, student.options());
+        outcome == Outcome::Admitted)
       deciding += student.code.left(kClassCode);
-    else
+    else if (outcome == Outcome::NotAdmitted)
       others += student.code;
   others.removeIf([&](const QString& student) { return !deciding.contains(student.left(kClassCode)); });
   return others.intersect({students.begin(), students.end()});

@@ -339,6 +339,13 @@ class Placement : public QObject {
     Remarks alone;
     entrantsAmong({admitted[0]}, {sitting_.round, "2"}, &alone);
     QCOMPARE(alone, Remarks({{admitted[0], named().value(admitted[0])}}));
+
+    // While the last unit is to come, only who is exempt is known to be admitted.
+    const QString unit =
+        db().value("select max(mahp) from udeHocBong where Malop = ? and lanhb > 1", {classCode}).text();
+    db().exec("delete from udediem10202 where mahp = ?", {unit});
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 0)", {admitted[1], unit});
+    QCOMPARE(named().values().filter("không đủ điều kiện"), QStringList());
   }
 
   void whoHasLeftIsNamedThoughTheListsHideHim() {
