@@ -203,14 +203,12 @@ void Ribbon::setTabs(const QList<RibbonTab>& tabs) {
 const QList<RibbonTab>& Ribbon::tabs() const { return d->tabs; }
 
 void Ribbon::setFolded(bool folded) {
-  const bool changed = folded != d->folded;
   d->folded = folded;
   d->popup->close();
   d->foldButton->setArrowType(folded ? Qt::DownArrow : Qt::UpArrow);
   d->foldButton->setToolTip(folded ? "Luôn hiện thanh lệnh" : "Thu gọn thanh lệnh");
   d->showPage();
   updateGeometry();
-  if (changed) emit foldedChanged(folded);
 }
 
 void Ribbon::setColour(const QColor& colour) {

@@ -32,7 +32,6 @@ class Ribbon : public QWidget {
 
  signals:
   void triggered(const ui::Tool& tool);
-  void foldedChanged(bool folded);
   void escaped();
 
  protected:

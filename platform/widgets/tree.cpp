@@ -76,8 +76,6 @@ Tree::Tree(QWidget* parent) : QTreeWidget(parent) {
   connect(this, &QTreeWidget::itemClicked, this, [this](QTreeWidgetItem* item) {
     if (!std::exchange(announced_, false)) emit nodeSelected(static_cast<Item*>(item)->node.key);
   });
-  connect(this, &QTreeWidget::itemActivated, this,
-          [this](QTreeWidgetItem* item) { emit nodeActivated(static_cast<Item*>(item)->node.key); });
 }
 
 void Tree::setChildren(std::function<QList<Node>(const Node& parent)> read) { read_ = std::move(read); }

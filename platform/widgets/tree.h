@@ -39,7 +39,6 @@ class Tree : public QTreeWidget {
 
  signals:
   void nodeSelected(const QString& key);  ///< also when the current node is clicked again
-  void nodeActivated(const QString& key);
   void menuRequested(const QString& key, QPoint globalPos);
 
  protected:
