@@ -205,9 +205,8 @@ Options current;
 const Options& options() { return current; }
 
 void LoadOptions() {
-  const StoredSettings stored({"SoQD", "ma58", "TieuDeTN", "dvhthoclai", "ThuHocPhiTheoKy", "habacrenluyen",
-                               "KhoanCachTenTruong", "intachhoten", "inthongtincanhtrai", "locdulieuloc",
-                               "savedulieuloc", "btvh"});
+  const StoredSettings stored({"SoQD", "ma58", "ThuHocPhiTheoKy", "intachhoten", "inthongtincanhtrai",
+                               "locdulieuloc", "savedulieuloc", "btvh"});
   const auto flag = [&](const char* key, const char* preset) {
     return stored.value(key, preset).toInt() != 0;
   };
@@ -215,19 +214,12 @@ void LoadOptions() {
   Options read;
   read.SoQD = stored.value("SoQD", "");
   read.ma58 = flag("ma58", "0");
-  read.TieuDeTN = stored.value("TieuDeTN", "");
-  read.dvhthoclai = flag("dvhthoclai", "0");
   read.ThuHocPhiTheoKy = stored.value("ThuHocPhiTheoKy", "1").toInt();
-  read.habacrenluyen = flag("habacrenluyen", "1");
-  if (const double twips = stored.value("KhoanCachTenTruong", "150").toDouble(); twips > 0)
-    read.KhoanCachTenTruong = twips;
   read.intachhoten = flag("intachhoten", "1");
   read.inthongtincanhtrai = flag("inthongtincanhtrai", "0");
   read.locdulieuloc = flag("locdulieuloc", "0");
   read.savedulieuloc = flag("savedulieuloc", "0");
   read.btvh = flag("btvh", "0");
   read.tenGoiMaSV = LookupValue("TenGoi", "udeSysFields", "Tab = ? and TenField = ?", {"udehososv", "masv"});
-  for (const sql::Row row : db().query("select malop from udelop where lock = 1"))
-    read.lopKhoa += row.text(0);
   current = read;
 }

@@ -59,18 +59,13 @@ void SetSettingDb(const QString& section, const QString& key, const QString& val
 struct Options {
   QString SoQD;                     ///< of the graduation decision, for papers
   bool ma58 = false;                ///< show the student number in place of the student code
-  QString TieuDeTN;                 ///< note at the foot of certificates
-  bool dvhthoclai = false;          ///< units that were studied again count as failed at first
   int ThuHocPhiTheoKy = 1;          ///< 0: tuition follows the classification of the term before
-  bool habacrenluyen = true;        ///< discipline lowers the conduct rank
-  double KhoanCachTenTruong = 150;  ///< twips a character of the school's name takes on reports
   bool intachhoten = true;          ///< print family and given names in two columns
   bool inthongtincanhtrai = false;  ///< designed lists have their heading in columns at the left
   bool locdulieuloc = false;        ///< locked classes are left out of lists
   bool savedulieuloc = false;       ///< the list of classes has a column that locks them
   bool btvh = false;                ///< the school teaches supplementary general education
   QString tenGoiMaSV;               ///< caption of the student-number field
-  QStringList lopKhoa;              ///< locked classes
 };
 const Options& options();
 void LoadOptions();

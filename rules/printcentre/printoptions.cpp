@@ -98,7 +98,6 @@ void PrintOptions::luuIn() {
   }
   transaction.commit();
   seen_ = values_;
-  LoadOptions();  // some of them are program-wide
 }
 
 bool PrintOptions::saveForPrinting() {

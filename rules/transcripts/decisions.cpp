@@ -102,7 +102,6 @@ void saveReviewOptions(const ReviewOptions& options, const QString& command) {
   for (const auto& [key, field] : kSwitches) SetConfig(key, options.*field ? "1" : "0");
   SetConfig(kWording, options.Thaythehoctiep);
   transaction.commit();
-  LoadOptions();
 }
 
 }  // namespace transcripts
