@@ -156,14 +156,14 @@ class TestSheetVerdict : public QObject {
                                {2, "[C8]*0.5+[C9]*0.5"},
                                {99, ""},
                                {100, ""}});
-    for (const auto& [cells, outcome] :
-         {std::pair(QStringList{"", "", "3", "", "", "7", "3", "7"}, Outcome::Passed),
-          {{"3", "2", "2.5", "", "", "7", "3", "7"}, Outcome::Passed},
-          {{"", "", "3", "9", "1", "5", "3", "5"}, Outcome::Restudy}})
-      QCOMPARE(GetKetQuaRow(ofParts, {.cells = cells}, rules).outcome, outcome);
+    for (const auto& [cells, whole] : {std::pair(QStringList{"", "", "3", "", "", "7", "3", "7"}, true),
+                                       {{"3", "2", "2.5", "", "", "7", "3", "7"}, true},
+                                       {{"", "", "3", "9", "1", "5", "3", "5"}, false}})
+      QCOMPARE(GetKetQuaRow(ofParts, {.cells = cells, .whole = whole}, rules).outcome,
+               whole ? Outcome::Passed : Outcome::Restudy);
     const SheetLayout withRetake(
         {{0.1, ""}, {0.2, ""}, {1, "[C5]*0.5+[C6]*0.5"}, {2, ""}, {99, ""}, {100, ""}});
-    QCOMPARE(GetKetQuaRow(withRetake, {.cells = {"", "", "3", "7", "3", "7"}}, rules).outcome,
+    QCOMPARE(GetKetQuaRow(withRetake, {.cells = {"", "", "3", "7", "3", "7"}, .whole = true}, rules).outcome,
              Outcome::Passed);
   }
 };

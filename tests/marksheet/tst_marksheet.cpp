@@ -650,6 +650,16 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.shown(), taught.students);
   }
 
+  /// Who has a whole exam mark isn't failed by the one part that stands beside it.
+  void aPartBesideAWholeExamMarkTellsNothing() {
+    const Taught taught("KC01", "10102");
+    SetConfig("quydinhCachXet23", "1");
+    divideExam();
+    Sheet sheet(taught);
+    sheet.grid().editCells({{1, "KD98", "6"}, {1, "KDLT", "3"}, {1, "KD01", "7"}, {1, "KD02", "6"}});
+    QCOMPARE(sheet.cells(1, "KDLT KD01 KD02 KD10 kq"), "3.0|7.0|6.0|6.6|");
+  }
+
   void importsAndRecomputes() {
     const Taught taught;
     db().exec("insert into udeGridRong (Tenmau, MaCot, Rong) values ('InbangdiemThanhPhan', 'KD10', 70)");

@@ -138,19 +138,10 @@ void judgeByPeriods(const SheetLayout& layout, const SheetRow& row, const SheetR
   }
 }
 
-/// Whether a sitting that is computed from parts has a mark without any of them.
-bool isWhole(const SheetLayout& layout, const SheetRow& row, int sitting) {
-  const int place = layout.place(sitting);
-  return place >= 0 && layout.isComputed(place) && number(row.cells.value(place)) > 0 &&
-         std::ranges::all_of(layout.operands(place),
-                             [&](int part) { return row.cells.value(part).trimmed().isEmpty(); });
-}
-
 /// Whether the halves of exam and assessment, where the sheet has them, reach their pass marks. Of an exam
-/// that has only its whole mark they tell nothing.
+/// with a whole mark they tell nothing.
 bool halvesPassed(const SheetLayout& layout, const SheetRow& row, const PassMarks& pass) {
-  if (isWhole(layout, row, layout.isComputed(layout.place(Lan::Second)) ? Lan::Second : Lan::First))
-    return true;
+  if (row.whole) return true;
   const auto reaches = [&](double first, double second, double limit) {
     const int places[] = {layout.place(first), layout.place(second)};
     if (places[0] < 0 && places[1] < 0) return true;

@@ -271,6 +271,9 @@ void UnitSheet::judge(MarkLine& line) {
                .practiceMissed = double(line.missed.practice())};
   for (const MarkColumn& column : std::as_const(columns_))
     row.cells += column.text(markOf(judged, column.key));
+  const MarkColumn* exam = columnOfWeight(Lan::Second);
+  if (!exam || !exam->isComputed()) exam = columnOfWeight(Lan::First);
+  row.whole = exam && formulas_.isWhole(exam->key, judged);
   line.verdict = GetKetQuaRow(*layout_, row, rulesOf(line));
   const bool byMarks = line.verdict.outcomeText.isEmpty() && line.verdict.tag.isEmpty();
   if (line.verdict.outcome != Outcome::Passed && byMarks && isPassedByHand(line))
