@@ -18,6 +18,7 @@
 #include "rules/common/persons/takers.h"
 #include "rules/common/session.h"
 #include "rules/exams/classexam.h"
+#include "rules/exams/register/eligibility.h"
 #include "rules/grades/entry/markentry.h"
 #include "rules/marksheet/testcolumns.h"
 #include "windows/base/boxsettings.h"
@@ -302,7 +303,7 @@ QSet<QString> udeDiemNhap_QD22::leftOut(const QStringList& columns) const {
   return StudentListWindow::leftOut(columns) | whoCancelled(owner_) |
          (laTotNghiep()                           ? notSitting(columns)
           : grades::isGraduationUnit(entry_.unit) ? notSitting({grades::attemptOf(entry_.unit)})
-                                                  : notListedFor(columns));
+                                                  : exams::notListedFor(columns, entry_.unit, lines_));
 }
 
 void udeDiemNhap_QD22::emptySheet() {

@@ -68,7 +68,6 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   QList<marksheet::WebChange> webChanges() const;
   void LuuViewWeb();
   QString entryRefusal(int row, const QString& column);
-  QSet<QString> notListedFor(const QStringList& columns) const;
   void Savediem(const QList<marksheet::EditedCell>& cells);
   void showLines(const QList<grades::MarkLine>& lines);
 

@@ -12,17 +12,16 @@
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
-#include "rules/exams/admission.h"
 #include "rules/exams/register/eligibility.h"
 #include "rules/exams/roommarks.h"
 #include "rules/grades/entry/markentry.h"
-#include "rules/grades/register/bans.h"
 #include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/testcolumns.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/marksheet/lockstrip.h"
 #include "windows/marksheet/marksheet.h"
 
+using exams::kSheetNote;
 using grades::MarkColumn;
 using grades::MarkLine;
 using grades::Process;
@@ -34,17 +33,17 @@ namespace Lan = grades::Lan;
 
 namespace {
 
-constexpr char kNote[] = "Ghichu", kLockLegend[] = "locks", kPrintedBy[] = "printed", kCohort[] = "KHOA";
+constexpr char kLockLegend[] = "locks", kPrintedBy[] = "printed", kCohort[] = "KHOA";
 constexpr QChar kNoNumber(0x2060);  ///< unseen; keeps a column from showing "1" as a mark
 constexpr grid::Trait kGrey = grid::Back(224, 224, 224);
 
 // clang-format off
 const grid::Column kLastColumns[] = {
-    {"vLT", "Vắng LT",    42,  Cell::Text, Locked, kGrey, grid::Centred},
-    {"vTH", "Vắng TH",    42,  Cell::Text, Locked, kGrey, grid::Centred},
-    {"DK",  "Xét dự thi", 150, Cell::Text, Locked, kGrey},
-    {"kq",  "Kết quả",    105, Cell::Text, Locked, kGrey},
-    {kNote, "Ghi chú",    110, Cell::Text, grid::MaxLength(250)},
+    {"vLT",      "Vắng LT",    42,  Cell::Text, Locked, kGrey, grid::Centred},
+    {"vTH",      "Vắng TH",    42,  Cell::Text, Locked, kGrey, grid::Centred},
+    {"DK",       "Xét dự thi", 150, Cell::Text, Locked, kGrey},
+    {"kq",       "Kết quả",    105, Cell::Text, Locked, kGrey},
+    {kSheetNote, "Ghi chú",    110, Cell::Text, grid::MaxLength(250)},
 };
 // clang-format on
 
@@ -216,7 +215,7 @@ void udeDiemNhap_QD22::showLine(int row, const MarkLine& line) {
   showAbsences(*grid_, row, line.missed);
   grid_->setText(row, "DK", left_.contains(line.student) ? exams::kHasLeft : line.conditionText());
   grid_->setText(row, "kq", line.outcomeText());
-  grid_->setText(row, kNote, line.note);
+  grid_->setText(row, kSheetNote, line.note);
   grid_->setRowColours(row, line.verdict.carriedOver ? colour::kNeutral : QColor());
 }
 
@@ -312,43 +311,13 @@ QString udeDiemNhap_QD22::entryRefusal(int row, const QString& key) {
   return column ? gate_->refusal(lines_[student], *column) : gate_->refusal(lines_[student]);
 }
 
-/// Exam lists have nobody who may not sit it, and those of a retake only who has to. Notes stand on them,
-/// too.
-QSet<QString> udeDiemNhap_QD22::notListedFor(const QStringList& columns) const {
-  const auto maySit = [](const MarkLine& line) {
-    return line.verdict.condition == grades::ExamCondition::Eligible && line.state != Process::Deferred;
-  };
-  const auto waits = [](const MarkLine& line) { return line.verdict.outcomeText == grades::kNotExaminedYet; };
-  // Or the tests are still to come, and only a ban keeps somebody from the exam.
-  const bool isJudged = std::ranges::any_of(lines_, maySit);
-  const QSet<QString> banned = isJudged ? QSet<QString>() : grades::bannedFrom(entry_.unit, lines_.keys());
-  const bool isExamined =
-      std::ranges::any_of(lines_, [&](const MarkLine& line) { return maySit(line) && !waits(line); });
-  const bool ofExam = columns == QStringList(kNote) ||
-                      std::ranges::find(columns, int(Lan::First), exams::sittingOf) != columns.end(),
-             ofRetake = std::ranges::any_of(columns, exams::isRetake);
-  const auto isListed = [&](const MarkLine& line) {
-    if (line.state == Process::Exempt) return false;
-    if (ofExam && (isJudged ? maySit(line) : !banned.contains(line.student))) return true;
-    const auto hasMark = [&](const QString& column) {
-      return exams::isRetake(column) && line.marks.contains(column);
-    };
-    const bool hasFailed = line.verdict.outcome == grades::Outcome::Retake && !(isExamined && waits(line));
-    return ofRetake ? line.retakes || hasFailed || std::ranges::any_of(columns, hasMark) : !ofExam;
-  };
-  QSet<QString> others;
-  for (const MarkLine& line : lines_)
-    if (!isListed(line)) others += line.student;
-  return others;
-}
-
 void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
   QList<grades::MarkEdit> marks;
   QMap<QString, QString> notes, seenNotes;
   QHash<QString, int> codes;  // in an exam room's list
   for (const marksheet::EditedCell& cell : cells) {
     codes.insert(studentAt(cell.row), grid_->text(cell.row, "mahs").toInt());
-    if (cell.column == kNote) {
+    if (cell.column == kSheetNote) {
       notes.insert(studentAt(cell.row), cell.text);
       seenNotes.insert(studentAt(cell.row), lines_[studentAt(cell.row)].note);
     } else {

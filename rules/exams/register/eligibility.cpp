@@ -5,7 +5,9 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/requireright.h"
+#include "rules/exams/admission.h"
 #include "rules/grades/book/openunits.h"
+#include "rules/grades/register/bans.h"
 #include "rules/grades/register/studyplaces.h"
 
 using grades::MarkColumn;
@@ -48,6 +50,22 @@ bool lacksTest(const UnitSheet& sheet, const grades::MarkLine& line) {
   });
 }
 
+bool waitsForExam(const grades::MarkLine& line) {
+  return line.verdict.outcomeText == grades::kNotExaminedYet;
+}
+
+bool maySit(const grades::MarkLine& line) {
+  return line.verdict.condition == grades::ExamCondition::Eligible && line.state != Process::Deferred;
+}
+
+/// Or has a mark of the retake already.
+bool hasToRetake(const grades::MarkLine& line, const QStringList& columns, bool isExamined) {
+  const auto hasMark = [&](const QString& column) { return isRetake(column) && line.marks.contains(column); };
+  const bool hasFailed =
+      line.verdict.outcome == grades::Outcome::Retake && !(isExamined && waitsForExam(line));
+  return line.retakes || hasFailed || std::ranges::any_of(columns, hasMark);
+}
+
 }  // namespace
 
 Standing JudgedStudent::standing() const {
@@ -58,7 +76,7 @@ Standing JudgedStudent::standing() const {
 bool JudgedStudent::isDueTo(grades::Repetition repetition) const {
   const grades::SheetVerdict& verdict = line.verdict;
   if (repetition == grades::Repetition::Retake)
-    return verdict.outcome == grades::Outcome::Retake && verdict.outcomeText != grades::kNotExaminedYet;
+    return verdict.outcome == grades::Outcome::Retake && !waitsForExam(line);
   return verdict.outcome == grades::Outcome::Restudy &&
          (!line.marks.isEmpty() || verdict.outcomeText.startsWith("Học lại"));
 }
@@ -134,6 +152,26 @@ QStringList passedAhead(const QString& unit, const QStringList& students) {
       passed += student.code;
   }
   return 2 * sat < students.size() ? passed : QStringList();
+}
+
+QSet<QString> notListedFor(const QStringList& columns, const QString& unit,
+                           const QHash<QString, grades::MarkLine>& lines) {
+  const bool ofExam = columns == QStringList(kSheetNote) ||
+                      std::ranges::find(columns, int(grades::Lan::First), sittingOf) != columns.end();
+  const bool ofRetake = std::ranges::any_of(columns, isRetake);
+  // Or the tests are still to come, and only a ban keeps somebody from the exam.
+  const bool isJudged = std::ranges::any_of(lines, maySit);
+  const QSet<QString> banned = isJudged ? QSet<QString>() : grades::bannedFrom(unit, lines.keys());
+  const bool isExamined = std::ranges::any_of(
+      lines, [](const grades::MarkLine& line) { return maySit(line) && !waitsForExam(line); });
+  QSet<QString> others;
+  for (const grades::MarkLine& line : lines) {
+    const bool sits = ofExam && (isJudged ? maySit(line) : !banned.contains(line.student));
+    const bool sitsAgain = ofRetake && hasToRetake(line, columns, isExamined);
+    const bool isTested = !ofExam && !ofRetake;
+    if (line.state == Process::Exempt || !(sits || sitsAgain || isTested)) others += line.student;
+  }
+  return others;
 }
 
 void registerRepeaters(const QList<grades::Repeater>& students, grades::Repetition repetition) {

@@ -41,6 +41,13 @@ QSet<QString> notEligible(const QString& unit, const QStringList& students);
 /// The students who have passed a unit already, though most of these have the exam still before them.
 QStringList passedAhead(const QString& unit, const QStringList& students);
 
+/// The column of a mark sheet that takes notes.
+inline constexpr char kSheetNote[] = "Ghichu";
+/// Who of a unit's mark sheet doesn't stand on the lists from which these columns are typed. An exam's list
+/// has nobody who may not sit it, and a retake's only those who have to. Notes stand on an exam's list, too.
+QSet<QString> notListedFor(const QStringList& columns, const QString& unit,
+                           const QHash<QString, grades::MarkLine>& lines);
+
 /// In one action.
 void registerRepeaters(const QList<grades::Repeater>& students, grades::Repetition repetition);
 
