@@ -173,6 +173,72 @@ void spreadCommonExam(sql::Recordset& plans, const PlanUnit& unit, const QString
   }
 }
 
+/// The stored plan of a class, into which the new one is put unit by unit.
+struct StoredPlan {
+  StoredPlan(const QString& classCode, const QList<PlanUnit>& units) : classCode(classCode) {
+    QStringList classes{classCode};
+    for (const PlanUnit& unit : units) classes += codesOf(unit.commonExam);
+    classes.removeDuplicates();
+    rows = db().query("select * from udeHocBong where Malop in (" + sql::placeholders(classes.size()) +
+                          ") order by stt, ID",
+                      sql::Params(classes.begin(), classes.end()));
+    for (const sql::Row row : rows)
+      if (row.text("Malop").compare(classCode, Qt::CaseInsensitive) == 0)
+        rowsOf[row.text("mahp")].append(row.index());
+  }
+
+  /// Gives the unit's rows by term; 0 is that of a common exam alone.
+  QMap<int, int> put(PlanUnit unit, int position) {
+    QString examBefore;
+    bool isStudied = false;
+    for (const int row : rowsOf.value(unit.code)) {
+      if (examBefore.isEmpty()) examBefore = rows.row(row).text("Thichung");
+      isStudied |= rows.row(row).integer("lanhb") != 0;
+    }
+    if (unit.terms.isEmpty() && isStudied) unit.commonExam.clear();
+    // A row without a term stands for a common exam until the class studies the unit, or leaves the exam.
+    if (unit.terms.isEmpty() && !examBefore.isEmpty() && !unit.commonExam.isEmpty()) unit.terms = {0};
+
+    const QMap<int, int> rowOf = putIntoTerms(unit, !examBefore.isEmpty());
+    for (const int row : rowOf) {
+      const QString list = row == rowOf.first() ? unit.commonExam : QString();
+      if (rows.row(row).text("Thichung") != list) rows.set(row, "Thichung", list);
+      if (rows.row(row).integer("stt") != position) rows.set(row, "stt", position);
+    }
+    // Who saves something else takes no class out of the exam that another one has chosen for it since.
+    if (!unit.terms.isEmpty() && unit.commonExam != examBefore)
+      spreadCommonExam(rows, unit, classCode, position);
+    return rowOf;
+  }
+
+  QMap<int, int> putIntoTerms(const PlanUnit& unit, bool hadExam) {
+    QMap<int, int> rowOf;
+    for (const int row : rowsOf.value(unit.code)) {
+      const int term = rows.row(row).integer("lanhb");
+      const bool isReplaced = term == 0 ? hadExam || !unit.terms.isEmpty() : term <= lastTerm;
+      if (unit.terms.contains(term) && !rowOf.contains(term))
+        rowOf.insert(term, row);
+      else if (isReplaced)
+        dropped.append({rows.row(row)["ID"]});
+    }
+    for (const int term : unit.terms) {
+      if (rowOf.contains(term)) continue;
+      const int row = rows.addRow();
+      rows.set(row, "Malop", classCode);
+      rows.set(row, "mahp", unit.code);
+      rows.set(row, "lanhb", term);
+      rowOf.insert(term, row);
+    }
+    return rowOf;
+  }
+
+  const QString classCode;
+  const int lastTerm = GetSoHocKyNganh(classCode);
+  sql::Recordset rows;                ///< also of the classes that sit exams with it
+  QHash<QString, QList<int>> rowsOf;  ///< its own, by unit
+  QList<sql::Params> dropped;
+};
+
 }  // namespace
 
 QList<PlanUnit> loadClassPlan(const QString& classCode) {
@@ -217,74 +283,26 @@ StayingUnits saveClassPlan(const QString& classCode, const QList<PlanUnit>& edit
   Change transaction;
   requireRight("ql_kh", Right::Edit);
   requireScope(classCode);
-  const int lastTerm = GetSoHocKyNganh(classCode);
   refuseWithout("udeLop", "Malop", classCode);
-  const QList<PlanUnit> units = joined(edited, seen, loadClassPlan(classCode), lastTerm);
-  QSet<QString> classes{classCode};
-  for (const PlanUnit& unit : units)
-    for (const QString& other : codesOf(unit.commonExam)) classes.insert(other);
-
-  sql::Params codes;
-  for (const QString& code : std::as_const(classes)) codes << code;
-  sql::Recordset plans = db().query(
-      "select * from udeHocBong where Malop in (" + sql::placeholders(codes.size()) + ") order by stt, ID",
-      codes);
-
-  QHash<QString, QList<int>> rowsOf;  // of this class, by unit
-  for (const sql::Row row : plans)
-    if (row.text("Malop").compare(classCode, Qt::CaseInsensitive) == 0)
-      rowsOf[row.text("mahp")].append(row.index());
-  QHash<QString, QSet<int>> termsOf;
-  for (const PlanUnit& unit : units) termsOf[unit.code] |= unit.terms;
-  QHash<QString, QSet<int>> corrected;
+  const QList<PlanUnit> units = joined(edited, seen, loadClassPlan(classCode), GetSoHocKyNganh(classCode));
+  QHash<QString, QSet<int>> terms, corrected;
+  for (const PlanUnit& unit : units) terms[unit.code] |= unit.terms;
   for (const PlanUnit& unit : seen) corrected[unit.code] |= unit.terms;
   for (const PlanUnit& unit : edited) corrected[unit.code] -= unit.terms;
 
-  QList<sql::Params> dropped;
+  StoredPlan stored(classCode, units);
   QList<Planned> schoolPlan;
   int position = 0;
   for (PlanUnit unit : units) {
     ++position;
-    if (!termsOf.contains(unit.code)) continue;  // it stands twice in the curriculum
-    QSet<int> wanted = termsOf.take(unit.code);
-    const QList<int> rows = rowsOf.value(unit.code);
-    const auto termIn = [&](int row) { return plans.row(row).integer("lanhb"); };
-    QString examBefore;
-    for (const int row : rows)
-      if (examBefore.isEmpty()) examBefore = plans.row(row).text("Thichung");
-    if (wanted.isEmpty() && std::ranges::any_of(rows, termIn)) unit.commonExam.clear();
-    // A row without a term stands for a common exam until the class studies the unit, or leaves the exam.
-    if (wanted.isEmpty() && !examBefore.isEmpty() && !unit.commonExam.isEmpty()) wanted = {0};
-    QMap<int, int> rowOf;  // by term
-    for (const int row : rows) {
-      const int term = termIn(row);
-      const bool isReplaced = term == 0 ? !wanted.isEmpty() || !examBefore.isEmpty() : term <= lastTerm;
-      if (wanted.contains(term) && !rowOf.contains(term))
-        rowOf.insert(term, row);
-      else if (isReplaced)
-        dropped.append({plans.row(row)["ID"]});
-    }
-    for (const int term : wanted) {
-      if (rowOf.contains(term)) continue;
-      const int row = plans.addRow();
-      plans.set(row, "Malop", classCode);
-      plans.set(row, "mahp", unit.code);
-      plans.set(row, "lanhb", term);
-      rowOf.insert(term, row);
-    }
-    for (const auto [term, row] : rowOf.asKeyValueRange()) {
+    if (!terms.contains(unit.code)) continue;  // it stands twice in the curriculum
+    unit.terms = terms.take(unit.code);
+    for (const int term : stored.put(unit, position).keys())
       if (intoSchoolPlan && term > 0)
         schoolPlan.append({classCode, unit.code, schoolPlanOf(term, classCode), corrected[unit.code]});
-      const QString list = row == rowOf.first() ? unit.commonExam : QString();
-      if (plans.row(row).text("Thichung") != list) plans.set(row, "Thichung", list);
-      if (plans.row(row).integer("stt") != position) plans.set(row, "stt", position);
-    }
-    // Who saves something else takes no class out of the exam that another one has chosen for it since.
-    if (!wanted.isEmpty() && unit.commonExam != examBefore)
-      spreadCommonExam(plans, unit, classCode, position);
   }
-  plans.update();
-  db().execMany("delete from udeHocBong where ID = ?", dropped);
+  stored.rows.update();
+  db().execMany("delete from udeHocBong where ID = ?", stored.dropped);
   endCommonExam();
   const StayingUnits staying = putIntoSchoolPlan(classCode, schoolPlan);
   transaction.commit();

@@ -101,6 +101,56 @@ void refuseDoubles(const QList<Candidate>& written, const QHash<QString, Candida
   }
 }
 
+/// How many marks these students have without that exam's.
+QHash<QString, int> marksBefore(qint64 exam, const ClassExamKey& key, const QStringList& students) {
+  QHash<QString, int> marks = marksSoFar(Kind::CourseUnit, key.courseUnit(), students, key.column);
+  for (const auto& [student, seat] : seatsIn(exam, key.courseUnit(), students).asKeyValueRange())
+    marks[student] -= int(seat.isMarked);
+  return marks;
+}
+
+void keepCodes(ListChanges& changes, const QHash<QString, Candidate>& before) {
+  for (Edited<Candidate>& edit : changes.written) edit.now.code = before.value(edit.now.student).code;
+}
+
+/// `others` are on the list by now, and `marks` those that new ones have before it.
+void storeCandidates(qint64 exam, const QString& unit, const QList<Edited<Candidate>>& changed,
+                     QStringList removed, QHash<QString, Candidate> others,
+                     const QHash<QString, int>& marks) {
+  QList<Candidate> written;
+  QList<sql::Params> updates, additions, applicants, deletions;
+  for (const auto& [seen, one] : changed) {
+    const Candidate stored = others.take(one.student);
+    if (isApplicant(one.student)) applicants += sql::Params{one.number, one.student};
+    if (one.room.isEmpty()) {
+      removed += one.student;
+      continue;
+    }
+    written += one;
+    const sql::Params values{one.number, one.room, one.code, one.note, one.teacher, exam, unit, one.student};
+    if (stored.id != 0)
+      updates += values;
+    else
+      additions += values + sql::Params{marks.value(one.student)};
+  }
+  for (const QString& student : removed) {
+    others.remove(student);
+    deletions += sql::Params{exam, student};
+  }
+  refuseDoubles(written, others);
+
+  db().execMany("delete from udeKhoaThiCT where maKT = ? and mahs = ?", deletions);
+  db().execMany(
+      "update udeKhoaThiCT set SBD = ?, phong = ?, Phach = ?, Ghichu = ?, MaGV = ? "
+      "where maKT = ? and mahp = ? and mahs = ?",
+      updates);
+  db().execMany(
+      "insert into udeKhoaThiCT (SBD, phong, Phach, Ghichu, MaGV, maKT, mahp, mahs, SoDiem, sttPhong, tui) "
+      "values (?, ?, ?, ?, ?, ?, ?, ?, ?, 1, 1)",
+      additions);
+  db().execMany("update udeHoSoSV set SBD = ? where mahs = ?", applicants);
+}
+
 void requireClassInScope(const ClassExamKey& key) {
   if (kindOf(key.classCode) == CodeKind::Class) requireInScope({key.classCode});
 }
@@ -362,58 +412,20 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
   for (const auto& [seen, now] : std::as_const(changes.written)) students += now.student;
   requireInScope(students);
   holdStudents(students);
-  QHash<QString, Candidate> others = storedRows(found ? found->id : 0, key.courseUnit());
-  join(changes, found, others, duty);
+  const QHash<QString, Candidate> stored = storedRows(found ? found->id : 0, key.courseUnit());
+  join(changes, found, stored, duty);
   const qint64 exam = storeHead(key, found, changes.exam.now);
-  QStringList coming;
-  for (const auto& [seen, now] : std::as_const(changes.written))
-    if (!now.room.isEmpty() && !others.contains(now.student)) coming += now.student;
   // Until another day is given, whoever stays may have sat it already, and the absentees were taken off: he
   // keeps what he has, also the code that is a colleague's duty.
   const qint64 sat = last && changes.exam.now.date == last->date ? last->id : exam;
+  QStringList coming;
+  for (const auto& [seen, now] : std::as_const(changes.written))
+    if (!now.room.isEmpty() && !stored.contains(now.student)) coming += now.student;
   takeOut(changes, Admission(sat, key.courseUnit(), coming, key.column).leftOut());
-  QHash<QString, int> marks = marksSoFar(Kind::CourseUnit, key.courseUnit(), coming, key.column);
-  for (const auto& [student, seat] : seatsIn(sat, key.courseUnit(), coming).asKeyValueRange())
-    marks[student] -= int(seat.isMarked);
-  if (duty == ListDuty::Numbers && sat != exam) {
-    const QHash<QString, Candidate> before = storedRows(sat, key.courseUnit());
-    for (Edited<Candidate>& edit : changes.written) edit.now.code = before.value(edit.now.student).code;
-  }
-
-  QStringList removed = duty == ListDuty::Codes ? QStringList() : changes.removed;
-  QList<Candidate> written;
-  QList<sql::Params> updates, additions, applicants, deletions;
-  for (const auto& [seen, one] : std::as_const(changes.written)) {
-    const Candidate stored = others.take(one.student);
-    if (isApplicant(one.student)) applicants += sql::Params{one.number, one.student};
-    if (one.room.isEmpty()) {
-      removed += one.student;
-      continue;
-    }
-    written += one;
-    const sql::Params values{one.number,  one.room, one.code,         one.note,
-                             one.teacher, exam,     key.courseUnit(), one.student};
-    if (stored.id != 0)
-      updates += values;
-    else
-      additions += values + sql::Params{marks.value(one.student)};
-  }
-  for (const QString& student : removed) {
-    others.remove(student);
-    deletions += sql::Params{exam, student};
-  }
-  refuseDoubles(written, others);
-
-  db().execMany("delete from udeKhoaThiCT where maKT = ? and mahs = ?", deletions);
-  db().execMany(
-      "update udeKhoaThiCT set SBD = ?, phong = ?, Phach = ?, Ghichu = ?, MaGV = ? "
-      "where maKT = ? and mahp = ? and mahs = ?",
-      updates);
-  db().execMany(
-      "insert into udeKhoaThiCT (SBD, phong, Phach, Ghichu, MaGV, maKT, mahp, mahs, SoDiem, sttPhong, tui) "
-      "values (?, ?, ?, ?, ?, ?, ?, ?, ?, 1, 1)",
-      additions);
-  db().execMany("update udeHoSoSV set SBD = ? where mahs = ?", applicants);
+  const QHash<QString, int> marks = marksBefore(sat, key, coming);
+  if (duty == ListDuty::Numbers && sat != exam) keepCodes(changes, storedRows(sat, key.courseUnit()));
+  storeCandidates(exam, key.courseUnit(), changes.written,
+                  duty == ListDuty::Codes ? QStringList() : changes.removed, stored, marks);
   transaction.commit();
   return exam;
 }

@@ -84,6 +84,57 @@ QHash<QString, QString> ownersOf(const QString& unit, const QStringList& student
   return owners;
 }
 
+/// How far students have come in a unit, and the latest term in which they have studied it.
+struct LatestStudy {
+  const QString unit;
+  const StudyRegister entries;
+  const MarkRows marks;
+  QHash<QString, QString> last = {};  ///< by student
+
+  bool isOver(const QString& student) const {
+    return entries.entry(student, unit).state == Process::Deferred ||
+           GetDiemMon(marks.rows(student, unit), MarkKind::Final, false).value;
+  }
+  bool hasBegun(const QString& student, bool missedLessons) const {
+    return missedLessons || entries.entry(student, unit).state == Process::Banned ||
+           !marksIn(marks.rows(student, unit)).isEmpty();
+  }
+  bool hasBegunInClass(const QString& student) const {
+    return hasBegun(student, entries.entry(student, unit).missed().total() > 0);
+  }
+  /// `left` is what they leave for the group that they join.
+  void readGroups(const QStringList& students, const QString& joined, const QString& left) {
+    const QString leftIn = left.startsWith(unit) ? termOf(unit, left) : QString();
+    for (const sql::Row row : StudentRows(
+             students,
+             "select mahs, m.malopHP, g.idcode, hoclai, (select sum(SoTietVang) from udeDiemdanh d "
+             "where d.mahs = m.mahs and d.mahp in (m.malopHP, ?)), (select max(ngay) from udeDiemdanh d "
+             "where d.mahs = m.mahs and d.mahp in (m.malopHP, ?) and SoTietVang > 0 and ngay <= ?) from "
+             "udeLopHocPhanCT m left join udeLopHocPhan g on g.malopHP = m.malopHP where m.malopHP like "
+             "? and isnull(Huy, 0) = 0 and mahs %1",
+             {left, left, sys::today(), unit + '%'})) {
+      const QString student = row.text(0).trimmed(), group = row.text(1).trimmed();
+      if (entries.entry(student, unit).restudy && row.integer(3) <= 0) continue;  // of a study before
+      const QString term = group == joined ? leftIn : termOfGroup(group, row.text(2));
+      if (!term.isEmpty() && hasBegun(student, row.integer(4) > 0))
+        take(student, termByDay(term, row.date(5)));
+    }
+  }
+  /// Those with which they study it again.
+  void readClasses(const QStringList& students) {
+    for (const sql::Row row : StudentRows(
+             students,
+             "select mahs, Malop, (select max(lanhb) from udeHocBong p where p.Malop = h.Malop and p.mahp = "
+             "h.mahp) from udeHocLai h where mahp = ? and mahs %1",
+             {unit}))
+      if (const QString student = row.text(0).trimmed(); hasBegunInClass(student))
+        take(student, termOfClass(row.text(1), row.integer(2)));
+  }
+  void take(const QString& student, const QString& term) {
+    if (QString& known = last[student]; known.isEmpty() || isBefore(known, term)) known = term;
+  }
+};
+
 }  // namespace
 
 FinishedBefore::FinishedBefore(const QString& unit, const QStringList& students, const QStringList& missed)
@@ -150,52 +201,21 @@ QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& studen
 
 QStringList haveMissedExam(const QString& unit, QStringList students, const QString& owner,
                            const QString& from) {
-  const StudyRegister entries(students, unit);
-  const MarkRows marks(students, {unit});
-  students.removeIf([&](const QString& student) {
-    return entries.entry(student, unit).state == Process::Deferred ||
-           GetDiemMon(marks.rows(student, unit), MarkKind::Final, false).value;
-  });
+  LatestStudy study{unit, StudyRegister(students, unit), MarkRows(students, {unit})};
+  students.removeIf([&](const QString& student) { return study.isOver(student); });
   if (students.isEmpty()) return {};
-  const auto hasBegun = [&](const QString& student, bool missedLessons) {
-    return missedLessons || entries.entry(student, unit).state == Process::Banned ||
-           !marksIn(marks.rows(student, unit)).isEmpty();
-  };
-  const auto hasBegunInClass = [&](const QString& student) {
-    return hasBegun(student, entries.entry(student, unit).missed().total() > 0);
-  };
-  const QString next = termOf(unit, owner), left = from.startsWith(unit) ? termOf(unit, from) : QString();
-  QHash<QString, QString> last;  // the latest term in which they have studied it
-  const auto take = [&](const QString& student, const QString& term) {
-    if (QString& known = last[student]; known.isEmpty() || isBefore(known, term)) known = term;
-  };
-  for (const sql::Row row : StudentRows(
-           students,
-           "select mahs, m.malopHP, g.idcode, hoclai, (select sum(SoTietVang) from udeDiemdanh d "
-           "where d.mahs = m.mahs and d.mahp in (m.malopHP, ?)), (select max(ngay) from udeDiemdanh d "
-           "where d.mahs = m.mahs and d.mahp in (m.malopHP, ?) and SoTietVang > 0 and ngay <= ?) from "
-           "udeLopHocPhanCT m left join udeLopHocPhan g on g.malopHP = m.malopHP where m.malopHP like "
-           "? and isnull(Huy, 0) = 0 and mahs %1",
-           {from, from, sys::today(), unit + '%'})) {
-    const QString student = row.text(0).trimmed(), group = row.text(1).trimmed();
-    if (entries.entry(student, unit).restudy && row.integer(3) <= 0) continue;  // of a study before
-    const QString term = group == owner ? left : termOfGroup(group, row.text(2));
-    if (!term.isEmpty() && hasBegun(student, row.integer(4) > 0)) take(student, termByDay(term, row.date(5)));
-  }
-  for (const sql::Row row : StudentRows(
-           students,
-           "select mahs, Malop, (select max(lanhb) from udeHocBong p where p.Malop = h.Malop and p.mahp = "
-           "h.mahp) from udeHocLai h where mahp = ? and mahs %1",
-           {unit}))
-    if (const QString student = row.text(0).trimmed(); hasBegunInClass(student))
-      take(student, termOfClass(row.text(1), row.integer(2)));
+  const QString next = termOf(unit, owner);
+  study.readGroups(students, owner, from);
+  study.readClasses(students);
   QStringList withClass = students;
   withClass.removeIf([&](const QString& student) {
-    return last.contains(student) || entries.entry(student, unit).restudy || !hasBegunInClass(student);
+    return study.last.contains(student) || study.entries.entry(student, unit).restudy ||
+           !study.hasBegunInClass(student);
   });
   const QSet<QString> waiting = awaitingExam(withClass, unit);
   students.removeIf([&](const QString& student) {
-    return withClass.contains(student) ? waiting.contains(student) : !isBefore(last.value(student), next);
+    return withClass.contains(student) ? waiting.contains(student)
+                                       : !isBefore(study.last.value(student), next);
   });
   return students;
 }
