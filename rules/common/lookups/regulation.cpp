@@ -71,10 +71,11 @@ const RegulationLine* lineOf(Level level, StudyMode mode, bool isNew) {
       {"5",  Other,          New, Vocational,             "",                    "(QĐ34)",          P::Average,       G::Vocational,  kTenths,     kFrom5, kTrade},
   };
   // clang-format on
-  for (const RegulationLine& line : kLines)
-    if (QLatin1StringView(line.levels).contains(QChar(u'0' + int(level))) &&
-        (line.mode == mode || line.mode == Other) && line.unit != (isNew ? Old : New))
-      return &line;
+  for (const StudyMode wanted : {mode, Other})
+    for (const RegulationLine& line : kLines)
+      if (line.mode == wanted && line.unit != (isNew ? Old : New) &&
+          QLatin1StringView(line.levels).contains(QChar(u'0' + int(level))))
+        return &line;
   return nullptr;
 }
 

@@ -69,7 +69,8 @@ Action columns(const char* table, const char* names);
 Action widen(const char* table, const char* names);
 /// Columns of a record table, with their rows in the field dictionary.
 Action fields(const char* table, const char* names);
-/// Category groups with their first items, where the school has none of the group.
+/// Category groups with their first items, where the school has none of the group; single items by their
+/// codes.
 Action categories(const char* groups);
 Action indexes(const char* tables);
 Action views();
