@@ -67,25 +67,25 @@ void Pasted::beginAtCodes() {
   const int named = codeColumn();
   const qsizetype first = columns[0] == named ? 1 : 0;
   if (named == 0 || first == columns.size() || !takesMarks(grid.columnAt(columns[first]))) return;
-  const bool isHeaded = first == 0 && lines.size() > 1 && isCaptionOf(grid.columnAt(named), lines[0][0]);
+  const bool isHeaded = lines.size() > 1 && isCaptionOf(grid.columnAt(named), lines[0][0]);
   if (isHeaded) dropLine(0);
-  const QStringList texts = withoutBlanks(textsOf(first));
-  const bool areMore = !withoutBlanks(textsOf(2)).isEmpty();
+  const QStringList texts = withoutBlanks(textsOf(first)), more = withoutBlanks(textsOf(2));
   QStringList shown;
   for (const int row : rows) shown += grid.text(row, named);
   if (first == 1) {  // running numbers may be on the codes, and the codes on the marks
-    const auto isShown = [&](const QString& text) { return shown.contains(text); };
-    isUnclear = areMore && areCodes(texts) && std::ranges::all_of(texts, isShown);
-  } else if (lines[0].size() == 1) {  // marks, unless it is the column of the codes
-    isUnclear =
-        isHeaded || (!texts.isEmpty() && std::ranges::is_permutation(texts, shown.mid(0, texts.size())));
-  } else if (isHeaded || areCodes(texts)) {
-    const Column& next = grid.columnAt(columns.value(1, named));
-    const bool mayBeMarks = takesMarks(next) && !next.passedOver && std::ranges::all_of(texts, isUpToTen);
-    isUnclear = areMore || (!isHeaded && mayBeMarks);
-    needsCodes = true;
+    const auto isNoMark = [&](const QString& text) { return !isUpToTen(text) || shown.contains(text); };
+    isUnclear = !more.isEmpty() && areCodes(texts) && std::ranges::any_of(texts, isNoMark);
+    return;
   }
-  if (!needsCodes || isUnclear) return;
+  if (more.isEmpty() && withoutBlanks(textsOf(1)).isEmpty()) {  // marks, unless it is the column of the codes
+    isUnclear = isHeaded || std::ranges::is_permutation(texts, withoutBlanks(shown));
+    return;
+  }
+  needsCodes = isHeaded || areCodes(texts);
+  if (!needsCodes) return;
+  const Column& next = grid.columnAt(columns.value(1, named));
+  const bool isNextTyped = takesMarks(next) && !next.passedOver;
+  isUnclear = !more.isEmpty() || (!isHeaded && isNextTyped && std::ranges::all_of(texts, isUpToTen));
   if (isHeaded || !areHidden(texts)) columns.prepend(named);
   while (lines.size() > 1 && withoutBlanks(lines.last()).isEmpty()) dropLine(lines.size() - 1);
 }

@@ -463,6 +463,8 @@ class Pasting : public QObject {
     QTest::newRow("some and a foreign one") << true  << "3|7,12|8,9|6,1|5,7|4,40|8" << none;
     QTest::newRow("codes alone")            << true  << "3,12,9,1,7,4,8,2,11,5,10,6" << none;
     QTest::newRow("marks alone")            << true  << "3,2,1,7,9,8"              << "3,2,1,7,9,8,,,,,,";
+    QTest::newRow("marks beside blanks")    << true  << "3|,2|,1|"                 << "3,2,1,,,,,,,,,";
+    QTest::newRow("as the first codes are") << true  << "12,11"                    << "12,11,,,,,,,,,,";
     QTest::newRow("three may be marks")     << true  << "3|7,2|8,1|9"              << none;
     // clang-format on
   }
@@ -494,11 +496,14 @@ class Pasting : public QObject {
           if (sat) list += QString("%1\t%2").arg(code).arg(4 + code / 10.0);
           if (sat) numbered += QString("%1\t%2").arg(list.size()).arg(list.last());
         }
+        numbered += "2\t99\t5";  // somebody of another room
         for (const char* column : {"diem", "ma"}) {
           room.paste(numbered, column);
           QCOMPARE(room.marks().join(""), "");
         }
-        room.paste(list);
+        const bool isHeaded = trial % 3 == 0;
+        if (isHeaded) list.prepend("Phách\tĐiểm");
+        room.paste(list, isHeaded ? "ma" : "diem");
         QCOMPARE(room.marks(), marks);
       }
   }
