@@ -104,13 +104,17 @@ QList<Condition> keptBy(const AccountScope& scope, const QString& column) {
 bool mayKeep(const QString& code) {
   const AccountScope scope = userScope();
   if (scope.isWholeSchool()) return true;
-  if (isApplicant(code) && seesApplicants(scope)) return true;
+  if (!seesApplicants(scope)) return false;
+  if (isApplicant(code)) return true;
   if (std::ranges::any_of(scope.units(), [&](const QString& unit) { return code.startsWith(unit); }))
     return true;
-  if (scope.cohorts().isEmpty()) return false;
-  if (isGroup(code)) return std::ranges::all_of(classesIn(code), mayKeep);
+  if (isGroup(code)) {
+    const QStringList classes = classesIn(code);
+    // An empty one goes by its course unit, and a cohort's clerk shares all of those.
+    return classes.isEmpty() ? !scope.cohorts().isEmpty() : std::ranges::all_of(classes, mayKeep);
+  }
   const QString cohort = cohortOf(code);  // units and majors have none
-  return cohort.isEmpty() || scope.cohorts().contains(cohort);
+  return !scope.cohorts().isEmpty() && (cohort.isEmpty() || scope.cohorts().contains(cohort));
 }
 
 bool maySee(const QString& code) { return mayKeep(code) || (seesOwnTeaching(userScope()) && teaches(code)); }
@@ -119,11 +123,13 @@ Condition visibleCodes(const QString& column) {
   const AccountScope scope = userScope();
   if (scope.isWholeSchool()) return {};
   QList<Condition> seen = keptBy(scope, column);
-  if (!scope.cohorts().isEmpty()) {
+  if (seesApplicants(scope)) {
     const Condition members = anyOf(keptBy(scope, "kept.mahs"));
-    seen += Condition{"len(" + column + ") = 11 and not exists (select 1 from udeLopHocPhanCT kept where " +
-                          "kept.malopHP = " + column + " and not " + members.sql + ')',
-                      members.values};
+    const Condition groups{"len(" + column + ") = 11 and not exists (select 1 from udeLopHocPhanCT kept " +
+                               "where kept.malopHP = " + column + " and not " + members.sql + ')',
+                           members.values};
+    const Condition filled{column + " in (select malopHP from udeLopHocPhanCT)"};
+    seen += scope.cohorts().isEmpty() ? groups && filled : groups;
   }
   if (seesOwnTeaching(scope)) {
     const QString owner = QString("case when len(%1) = 11 then %1 else left(%1, 10) end").arg(column);

@@ -15,7 +15,7 @@
 /// may be. From memory, so trees and lists ask for every row.
 bool maySee(const QString& code);
 /// The same without what the user only teaches: whose majors, classes and course units he keeps in the
-/// catalogues. A cohort's clerk shares those of all units.
+/// catalogues. A cohort's clerk shares those of all units. A study group is also kept by who has all members.
 bool mayKeep(const QString& code);
 /// The same for a statement; the column holds codes of students or classes.
 Condition visibleCodes(const QString& column);

@@ -127,6 +127,28 @@ class TestVisibility : public QObject {
     QCOMPARE(plans(visibleCodes("Malop")), 1);
   }
 
+  /// A faculty's own students take another one's course unit together.
+  void whoHasAllMembersKeepsTheGroup() {
+    const QString group = "10300012599";
+    db().exec("insert into udeTKB (idcode, Malop) values ('20251zz', ?)", {group});
+    const Condition plan = {"idcode = '20251zz'"};
+    const std::pair<const char*, const char*> kCases[] = {
+        {"-", "KHOA2025"}, {"1010125", "GIAOVU1 KHOA2025"}, {"101", "GIAOVU1"}, {"1", ""}};
+    for (const auto& [members, keepers] : kCases) {
+      db().exec("delete from udeLopHocPhanCT where malopHP = ?", {group});
+      db().exec("insert into udeLopHocPhanCT (malopHP, mahs) select ?, mahs from udeHoSoSV where mahs like ?",
+                {group, QString(members) + '%'});
+      for (const char* account : {"GIAOVU1", "GIAOVU2", "KHOA2025", "GV10103"}) {
+        logInAs(account);
+        const Condition seen = plan && visibleCodes("Malop");
+        const bool isKept = QString(keepers).contains(account);
+        QCOMPARE(mayKeep(group), isKept);
+        QCOMPARE(maySee(group), isKept);
+        QCOMPARE(!db().query("select 1 from udeTKB where " + seen.sql, seen.values).isEmpty(), isKept);
+      }
+    }
+  }
+
   void theMainWindowsChoicesNarrowLists() {
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD01' where mahs like '1010123A21%'");
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs like '1010124A21%'");
