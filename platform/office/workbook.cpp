@@ -223,7 +223,8 @@ QByteArray Workbook::styles() const {
     fonts += QStringLiteral("<font>%1%2%3<sz val=\"%4\"/>%5<name val=\"%6\"/></font>")
                  .arg(format.bold ? "<b/>" : "", format.italic ? "<i/>" : "", format.underline ? "<u/>" : "")
                  .arg(format.size)
-                 .arg(colour("color", format.colour), escaped(format.font));
+                 .arg(format.colour == Qt::black ? QString() : colour("color", format.colour),
+                      escaped(format.font));  // dark desktops show the sheet dark
     fills += format.fill.isValid() ? "<fill><patternFill patternType=\"solid\">" +
                                          colour("fgColor", format.fill) + "</patternFill></fill>"
                                    : QStringLiteral("<fill><patternFill patternType=\"none\"/></fill>");

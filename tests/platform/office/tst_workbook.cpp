@@ -238,7 +238,7 @@ class WorkbookTest : public QObject {
     office::Workbook book("Điểm <thi>");
     office::Sheet& sheet = book.addSheet("Lớp 10/2: Tin học");
     sheet.write(0, 0, "=1+1 & \"Ánh\"\u0001\uFFFE");
-    sheet.write(0, 27, 7.95, {.number = "0.0"});
+    sheet.write(0, 27, 7.95, {.colour = Qt::red, .number = "0.0"});
     sheet.write(1, 0, true);
     sheet.write(1, 1, QDate(2026, 2, 28));
     sheet.write(1, 2, QVariant());
@@ -263,6 +263,8 @@ class WorkbookTest : public QObject {
     }
     QCOMPARE(cells, (QStringList{"A1 inlineStr =1+1 & \"Ánh\"", "AB1  7.95", "A2 b 1", "B2  46081", "C2  ",
                                  "D2 inlineStr 28/02/1900"}));
+    const QDomNodeList colours = parts["xl/styles.xml"].elementsByTagName("color");
+    QCOMPARE(colours.size(), 1);  // black letters have none: on a dark desktop they are light
     const QDomNodeList sheets = parts["xl/workbook.xml"].elementsByTagName("sheet");
     QCOMPARE(sheets.at(0).toElement().attribute("name"), "Lớp 10 2  Tin học");
     QCOMPARE(sheets.at(1).toElement().attribute("name"), "lớp 10 2  tin học 2");
