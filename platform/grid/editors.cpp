@@ -19,6 +19,8 @@ bool belongsTo(const QWidget* control, const QWidget* owner) {
   return false;
 }
 
+QString mendHelp() { return Grid::tr("Nhấn Esc để bỏ, hoặc F2 để sửa giá trị vừa gõ"); }
+
 void sendKey(QWidget* to, const QString& text) {
   QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, text);
   QCoreApplication::sendEvent(to, &press);
@@ -235,7 +237,7 @@ bool Grid::Private::closeEditor(Close how) {
   halt.tellWhoTypes(why);  // or the list, which may scroll as the editor is laid, would close it
   layEditor();
   QMetaObject::invokeMethod(editor.widget, "selectAll");
-  halt.tell(why, tr("Nhấn Esc để bỏ, hoặc F2 để sửa giá trị vừa gõ"));
+  halt.tell(why, mendHelp());
   return false;
 }
 
@@ -332,9 +334,18 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
     case Qt::Key_Home:
     case Qt::Key_End:
       return editor.replaces && !back && leave([&] { navigate(event); });
+    case Qt::Key_Delete:
+      return refusesPad(*event);
     default:
       return false;
   }
+}
+
+/// With Num Lock off, "8.5" is Up and Delete there: the cell above would be emptied.
+bool Grid::Private::refusesPad(const QKeyEvent& deletion) {
+  if (!(deletion.modifiers() & Qt::KeypadModifier)) return false;
+  tellRefusal(tr("Num Lock đang tắt"), editor.widget ? mendHelp() : ui::Halt::elsewhere());
+  return true;
 }
 
 void Grid::inputMethodEvent(QInputMethodEvent* event) {

@@ -238,6 +238,7 @@ void Grid::keyPressEvent(QKeyEvent* event) {
       return;
     case Qt::Key_Delete:
       if (!plain) return event->ignore();
+      if (d->refusesPad(*event)) return;
       d->clearSelected();
       emit deletePressed();
       return;

@@ -42,7 +42,7 @@ bool PictureColumn::eventFilter(QObject*, QEvent* event) {
     return false;
   const auto* key = static_cast<QKeyEvent*>(event);
   const QString row = grid_.rowKey(grid_.currentRow());
-  if (key->matches(QKeySequence::Delete))
+  if (key->matches(QKeySequence::Delete) && !(key->modifiers() & Qt::KeypadModifier))
     pictures_.remove(row);
   else if (!key->matches(QKeySequence::Paste))
     return false;

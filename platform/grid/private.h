@@ -191,6 +191,7 @@ struct Grid::Private {
   bool leaveEditor();           ///< before the user goes on elsewhere; false where a refused text waits
   bool handOn(QKeyEvent* event);
   bool editorKey(const QKeyEvent* event);
+  bool refusesPad(const QKeyEvent& deletion);  ///< the number pad's
   void focusMoved(const QWidget* now);
 
   /// A refused text, a locked cell and the end of the list stop who types without looking.
