@@ -276,6 +276,7 @@ class TestClipImport : public QObject {
         "tên cột|tên cột|→ Lê An|mới");
     add("letters under words", "Mã HS|Họ tên|Nam|Di động\nA|B|1|2\n|Lê An|Nam|0901",
         "tên cột|tên cột|→ Lê An");
+    add("letters alone", "Mã HS|Họ tên|Nam|Di động\nA|B|C|D\n|Lê An|Nam|0901", "tên cột|tên cột|→ Lê An");
     add("more counts than people", "Họ tên|Di động\nVõ Hân|0901\nNam|10\nTỷ lệ nữ|9 %",
         "tên cột|mới|không phải dữ liệu|không phải dữ liệu");
     add("an invisible sign", "Họ tên|Di động\nLê\u200b An|0901", "tên cột|→ Lê An");

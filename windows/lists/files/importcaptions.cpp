@@ -287,7 +287,7 @@ bool Captions::numbersColumns(qsizetype row) const {
     arePlain = arePlain || cell == number;
     if (cell != number && cell != '(' + number + ')') return false;
   }
-  if (letters > 0) return row > 0 && count > 0 && letters + count > 2;
+  if (letters > 0) return row > 0 && letters + count > 2;
   if (!arePlain) return count > 1;
   return count > 2 && row > 0 && !numbers_.areIn(rows_[row - 1]) &&
          rows_.value(row + 1).value(0).trimmed() != "2";
