@@ -613,7 +613,8 @@ class Imports : public QObject {
       const QList<QStringList> file{
           {"TT", "Họ và Tên", "Giới tính"}, {"1", first, "Nữ"}, {"2", "Lê Văn Nam", "Nam"}};
       QCOMPARE(answerTo(file, list, answers), "Đã cập nhật 3 ô.");
-      QVERIFY(answers.shown.last().endsWith("Thêm 2 dòng mới: Trần Thị Mai, Lê Văn Nam"));
+      QVERIFY(answers.shown.last().endsWith(
+          "Giới tính: 1 nữ, 1 nam\n\nThêm 2 dòng mới: Trần Thị Mai, Lê Văn Nam"));
       QCOMPARE(answerTo(file, list, answers), "Đã cập nhật 0 ô.");  // they are here now
       QCOMPARE(list.rowCount(), before + 2);
       window.DoToolBar("save");

@@ -650,6 +650,13 @@ class TestClipImport : public QObject {
     add("under their sex",
         "TT|Họ tên|Giới tính|Ngày sinh\n||Nữ|\n(1)|(2)|(3)|(4)\n1|Lê An|1|2006\n2|Võ Hân||2006", "0 1 0");
     add("in a remark", "TT|Họ tên|Giới tính (Nữ: x)\n1|Lê An|x\n2|Võ Hân|", "0 1 0");
+    add("at the remark's end", "TT|Họ tên|Giới tính (x: nữ)\n1|Lê An|x\n2|Võ Hân|", "0 1 0");
+    add("a dash for men", "TT|Họ tên|Nữ\n1|Lê An|-\n2|Võ Hân|x", "1 0 0");
+    add("the word for women alone", "TT|Họ tên|Giới tính\n1|Lê An|\n2|Võ Hân|Nữ\n3|Bùi Tú|", "1 0 0 1");
+    add("some of them apart", "TT|Họ tên|Nữ|Nữ (DTTS)\n1|Lê An||\n2|Võ Hân|x|\n3|Hồ Mai|x|x", "1 0 0");
+    add("counts by class", "TT|Lớp|Nữ|Họ tên\n1|25A|12|Lê An\n2|25B|8|Võ Hân", "1 1 0");
+    add("noughts for all", "TT|Họ tên|Nữ\n1|Lê An|0\n2|Võ Hân|0", "1 1 0");
+    add("a column's number alone", "TT|Họ tên|Nữ\n1|2|3\n1|Lê An|\n2|Bùi Tú|", "1 1 0 1");
     add("nobody", "TT|Họ tên|Nữ\n1|Lê An|\n2|Hồ Mai|\n3|Bùi Tú|", "1 1 0 1");
     add("both", "TT|Họ tên|Nam|Nữ\n1|Lê An||x\n2|Hồ Mai|x|\n3|Lý Tư||x", "1 1 1 0");
   }

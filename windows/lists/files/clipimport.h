@@ -116,9 +116,9 @@ Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
                     const grid::Grid& destination, bool firstIsCode, int from,
                     const QString& listedClass = {});
 
-/// Writes everybody's sex where only the women are ticked, and gives what the question says of it.
-QString tellSexes(QList<QStringList>& rows, const ColumnChoice& columns, qsizetype women,
-                  const Targets& targets);
+/// Writes everybody's sex where only the women are ticked, and gives what the question says of any.
+QString tellSexes(QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
+                  qsizetype ticked, const Targets& targets);
 
 /// What an import would take from the rows that are there.
 struct Losses {

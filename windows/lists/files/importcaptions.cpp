@@ -3,8 +3,7 @@
 #include "grid/listing.h"
 #include "rules/common/lookups/fieldkinds.h"
 #include "rules/common/settings.h"
-#include "windows/lists/files/clipimport.h"
-#include "windows/lists/files/rowindex.h"
+#include "windows/lists/files/importclues.h"
 #include "windows/lists/files/tablenumbers.h"
 
 namespace lists {
@@ -124,7 +123,7 @@ bool isClassCaption(const QString& text) {
 
 /// "Nữ", also under "Giới tính" or with a remark: a tick there makes a woman.
 bool ticksWomen(const QString& caption) {
-  static const QRegularExpression form("^(?!.*nam)((giới( tính)?|phái|gt) ?)?(nữ( ?[(:].*)?|\\(nữ.*)$");
+  static const QRegularExpression form("^(?!.*nam)((giới|phái|gt)\\b.*nữ.*|nữ( ?[(:].*)?)$");
   return form.match(caption).hasMatch();
 }
 
@@ -442,14 +441,20 @@ ColumnChoice Captions::choose(qsizetype first, qsizetype last) const {
   return choice;
 }
 
-/// Most class lists tick the women alone. Beside "Nam" that column tells nothing more.
+/// Most class lists tick the women alone. Beside "Nam" that column tells nothing more, and in a list of
+/// classes it counts them.
 void Captions::chooseWomen(const Block& block, Headings& headings) const {
   const auto sex = std::ranges::find_if(
       columns_, [](const grid::Column& column) { return isSex(column) && !column.locked; });
   const auto isMen = [](const QString& words) { return nameForm(words) == "nam"; };
   if (sex == columns_.end() || std::ranges::any_of(headings.words, isMen)) return;
-  for (qsizetype column = 0; column < width_; ++column)
-    if (ticksWomen(wordsIn(column, block.first, block.last))) headings.women = column;
+  const auto counts = [&](qsizetype column) {
+    const QStringList texts = textsOf(rows_.mid(block.last + 1), {column, 0});
+    const auto numbers = std::ranges::count_if(texts, [](auto& text) { return text.toInt() > 1; });
+    return 2 * numbers > texts.size() - texts.count("0") + 1;  // one may be the column's own
+  };
+  for (qsizetype column = width_ - 1; column >= 0; --column)
+    if (ticksWomen(wordsIn(column, block.first, block.last)) && !counts(column)) headings.women = column;
   if (headings.women >= 0 && !headings.columns.contains(sex->key))
     headings.columns[headings.women] = sex->key;
 }

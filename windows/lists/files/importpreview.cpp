@@ -406,7 +406,7 @@ QString tmClipImport::namesOf(const QList<int>& lines) const {
 
 /// Where only the places tell whose the lines are, it says who gets what.
 QString tmClipImport::question(const QList<QStringList>& imported, const ColumnChoice& columns,
-                               const Losses& losses) const {
+                               const Losses& losses, const QString& sexes) const {
   QString question = "Chắc chắn cập nhật dữ liệu ở đây vào bảng dữ liệu đã chọn";
   question += targets_.byPlace && firstRow() > 0 ? " từ vị trí dòng hiện thời trong bảng đó?" : "?";
   if (!losses.emptied.isEmpty())
@@ -417,6 +417,7 @@ QString tmClipImport::question(const QList<QStringList>& imported, const ColumnC
   if (!losses.numbers.isEmpty())
     question += QString("\n\n%1 và tài khoản web đổi thành số khác:\n").arg(options().tenGoiMaSV) +
                 shortened(losses.numbers);
+  question += sexes;
   if (const QList<int> added = linesThat(Target::New); !added.isEmpty())
     question += QString("\n\nThêm %1 dòng mới: ").arg(added.size()) + namesOf(added);
   QStringList unused;
@@ -447,9 +448,9 @@ void tmClipImport::update() {
   keepChoices();
   decide();
   const Targets targets = targets_;
-  const QString sexes = tellSexes(imported, columns, women_, targets);
+  const QString sexes = tellSexes(imported, columns, *destination_, women_, targets);
   const Losses losses = lossesOf(imported, columns, *destination_, targets);
-  const QString asked = question(imported, columns, losses) + sexes;
+  const QString asked = question(imported, columns, losses, sexes);
   const bool isDoubtful = !targets.doubts.isEmpty() || !losses.turnedDates.isEmpty() ||
                           !losses.numbers.isEmpty() || !losses.emptied.isEmpty();
   if (!(isDoubtful ? AskLoss(asked) : AskYesNo(asked))) return;

@@ -50,7 +50,7 @@ class tmClipImport : public QDialog {
   void decide();
   void showOwners();
   QString question(const QList<QStringList>& imported, const lists::ColumnChoice& columns,
-                   const lists::Losses& losses) const;
+                   const lists::Losses& losses, const QString& sexes) const;
   QString choiceKey(int column) const;
 
   QPointer<grid::Grid> destination_;

@@ -156,23 +156,36 @@ QString leaveOtherNumbers(QList<QStringList>& rows, const grid::Grid& destinatio
                 : "Dữ liệu theo số phách, còn danh sách đang hiện theo số báo danh.";
 }
 
-/// Where nobody is ticked, newcomers are men. For the others the column may just not have been filled in.
-QString tellSexes(QList<QStringList>& rows, const ColumnChoice& columns, qsizetype column,
-                  const Targets& targets) {
-  if (column < 0 || !isField(columns[column], {"GioiTinh"})) return {};
-  const grid::Column ticks("", "", 0, grid::Cell::Check, grid::Words("Nữ/Nam"));
-  QList<qsizetype> women, men, newMen;
-  for (qsizetype row = 0; row < rows.size(); ++row) {
-    const Target::Kind kind = targets.lines[row].kind;
-    if (kind != Target::Row && kind != Target::New) continue;
-    const bool isWoman = grid::tickCalled(ticks, rows[row].value(column).trimmed()).value_or(true);
-    (isWoman ? women : kind == Target::New ? newMen : men) += row;
+/// `ticked` stands under "Nữ"; a column that has this word and no other ticks the women, too. Where nobody is
+/// ticked, newcomers are men. For the others the column may just not have been filled in.
+QString tellSexes(QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
+                  qsizetype ticked, const Targets& targets) {
+  static const QRegularExpression dashes("^\\p{Pd}+$");
+  const QList<Feed> feeds = feedsOf(rows, columns, destination);
+  const auto sex = std::ranges::find_if(feeds, [&](const Feed& feed) {
+    const grid::Column& about = destination.columnAt(feed.to);
+    return isField(about.key, {"GioiTinh"}) && !about.locked;
+  });
+  if (sex == feeds.end()) return {};
+  const qsizetype column = sex->from;
+  QHash<qsizetype, QString> marks;
+  QSet<QString> filled;
+  for (qsizetype row = 0; row < rows.size(); ++row)
+    if (const Target::Kind kind = targets.lines[row].kind; kind == Target::Row || kind == Target::New) {
+      marks[row] = nameForm(rows[row][column]).replace(dashes, "0");
+      if (!marks[row].isEmpty()) filled += marks[row];
+    }
+  const bool ofWomen = column == ticked || filled - QSet<QString>{"0"} == QSet<QString>{"nữ"};
+  const grid::Column ticks("", "", 0, grid::Cell::Check, grid::Words(ofWomen ? "Nữ/Nam" : "Nam/Nữ"));
+  int women = 0, men = 0;
+  for (const auto& [row, mark] : marks.asKeyValueRange()) {
+    const bool saysNothing = ofWomen ? filled.isEmpty() : mark.isEmpty();
+    if (saysNothing && targets.lines[row].kind == Target::Row) continue;
+    const bool isWoman = grid::tickCalled(ticks, mark).value_or(ofWomen) == ofWomen;
+    if (ofWomen) rows[row][column] = isWoman ? "Nữ" : "Nam";
+    ++(isWoman ? women : men);
   }
-  men = women.isEmpty() ? newMen : men + newMen;
-  for (const qsizetype row : women) rows[row][column] = "Nữ";
-  for (const qsizetype row : men) rows[row][column] = "Nam";
-  if (women.isEmpty() && men.isEmpty()) return {};
-  return QString("\n\nGiới tính: %1 nữ, %2 nam").arg(women.size()).arg(men.size());
+  return women + men == 0 ? QString() : QString("\n\nGiới tính: %1 nữ, %2 nam").arg(women).arg(men);
 }
 
 QString fedText(const QStringList& line, const Feed& feed) {
