@@ -652,7 +652,7 @@ class TestClipImport : public QObject {
     add("in a remark", "TT|Họ tên|Giới tính (Nữ: x)\n1|Lê An|x\n2|Võ Hân|", "0 1 0");
     add("at the remark's end", "TT|Họ tên|Giới tính (x: nữ)\n1|Lê An|x\n2|Võ Hân|", "0 1 0");
     add("a dash for men", "TT|Họ tên|Nữ\n1|Lê An|-\n2|Võ Hân|x", "1 0 0");
-    add("the word for women alone", "TT|Họ tên|Giới tính\n1|Lê An|\n2|Võ Hân|Nữ\n3|Bùi Tú|", "1 0 0 1");
+    add("the word for women alone", "TT|Họ tên|Giới tính\n1|Võ Hân|Nữ\n2|Hồ Mai|\n3|Bùi Tú|", "1 0 0 1");
     add("some of them apart", "TT|Họ tên|Nữ|Nữ (DTTS)\n1|Lê An||\n2|Võ Hân|x|\n3|Hồ Mai|x|x", "1 0 0");
     add("counts by class", "TT|Lớp|Nữ|Họ tên\n1|25A|12|Lê An\n2|25B|8|Võ Hân", "1 1 0");
     add("noughts for all", "TT|Họ tên|Nữ\n1|Lê An|0\n2|Võ Hân|0", "1 1 0");

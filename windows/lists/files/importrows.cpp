@@ -156,8 +156,8 @@ QString leaveOtherNumbers(QList<QStringList>& rows, const grid::Grid& destinatio
                 : "Dữ liệu theo số phách, còn danh sách đang hiện theo số báo danh.";
 }
 
-/// `ticked` stands under "Nữ"; a column that has this word and no other ticks the women, too. Where nobody is
-/// ticked, newcomers are men. For the others the column may just not have been filled in.
+/// `ticked` stands under "Nữ": all others are men. So are newcomers where no other word than this one stands.
+/// Who is in the list already keeps his sex where nothing tells it, or nobody is ticked.
 QString tellSexes(QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
                   qsizetype ticked, const Targets& targets) {
   static const QRegularExpression dashes("^\\p{Pd}+$");
@@ -179,7 +179,7 @@ QString tellSexes(QList<QStringList>& rows, const ColumnChoice& columns, const g
   const grid::Column ticks("", "", 0, grid::Cell::Check, grid::Words(ofWomen ? "Nữ/Nam" : "Nam/Nữ"));
   int women = 0, men = 0;
   for (const auto& [row, mark] : marks.asKeyValueRange()) {
-    const bool saysNothing = ofWomen ? filled.isEmpty() : mark.isEmpty();
+    const bool saysNothing = column == ticked ? filled.isEmpty() : mark.isEmpty();
     if (saysNothing && targets.lines[row].kind == Target::Row) continue;
     const bool isWoman = grid::tickCalled(ticks, mark).value_or(ofWomen) == ofWomen;
     if (ofWomen) rows[row][column] = isWoman ? "Nữ" : "Nam";
