@@ -1658,6 +1658,12 @@ class ExamWindows : public QObject {
     const auto markOf = [&](const QString& one) { return QString::number(now.lines[one].marks["KD01"]); };
     QCOMPARE(markOf(own[0]) + ' ' + markOf(own[1]) + ' ' + markOf(own[2]), stored);
     for (const QString& one : others) QCOMPARE(markOf(one), "2");
+
+    // The first gets a new code meanwhile, and stands last in the examiner's next list.
+    db().exec("update udeKhoaThiCT set Phach = 77 where mahs = ?", {others[0]});
+    window.hide();
+    window.show();
+    QCOMPARE(sheet.text(1, "mahs"), byCode ? "72" : "T1");
   }
 
   void pastedCodesAreNoNumbers_data() {

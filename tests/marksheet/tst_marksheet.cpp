@@ -1453,6 +1453,13 @@ class MarkSheet : public QObject {
     sheet.type(2, "KD01", "9\r8\r");
     grab(sheet, "examroom-two-faculties");
     QCOMPARE(sheet.cells(2, "KD01") + sheet.cells(3, "KD01"), "7.0");
+
+    // Nobody has a code yet, and the clerk has a list of his own students.
+    db().exec("update udeKhoaThiCT set SBD = Phach, Phach = 0");
+    sheet.click("Nhập theo phòng");
+    sheet.paste(1, "KD01", "8\n9\n");
+    QVERIFY2(sheet.word().startsWith("Danh sách copy có thể thiếu"), qPrintable(sheet.word()));
+    QVERIFY(taught.stored(0).startsWith("KD01=5"));
   }
 
   /// Nobody has to take one, and whoever has failed it sits it again.

@@ -83,9 +83,9 @@ void showAbsences(grid::Grid& grid, int row, const grades::Absences& missed) {
   grid.setText(row, "vTH", count(summed ? 0 : missed.practice()));
 }
 
-/// Of a candidate whom the user may not see.
+/// Of a candidate whom the user may not see. Before he has a code, too, lists that are pasted may lack him.
 void addOthersPlace(grid::Grid& grid, const QString& code) {
-  const int row = grid.addRow({}, code.toInt());
+  const int row = grid.addRow({}, std::max(1, code.toInt()));
   grid.setText(row, "mahs", code);
   grid.setRowColours(row, colour::kNeutral);
 }
