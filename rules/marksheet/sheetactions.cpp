@@ -71,10 +71,12 @@ bool removeOldZeros(const MarkEntry& entry) {
   return true;
 }
 
-/// Who opens a sheet judges by today's hours and limits. So he neither fails nor frees anybody whose final
-/// mark passes.
+/// Whoever has another result than the sheet's was judged by other hours or limits. That stays until his
+/// class is computed anew. The share that he missed, in brackets, doesn't matter.
 bool isDecided(const UnitSheet& sheet, const QString& student) {
-  return sheet.finalMark(student).number() >= kPass;
+  const Mark final = sheet.finalMark(student);
+  const auto withoutShare = [](const QString& result) { return result.section(" (", 0, 0); };
+  return final.value && withoutShare(final.result) != withoutShare(sheet.line(student).result());
 }
 
 bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {
@@ -93,21 +95,6 @@ bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet, const EntryG
   };
   storeMarks(entry, zeros, {.audit = audit, .barred = true});
   return !zeros.isEmpty();
-}
-
-/// After the limits changed; when absences do, the zeros go at once.
-bool takeBackZeros(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {
-  QStringList students;
-  for (const MarkLine& line : sheet.lines()) {
-    const QList<MarkColumn> zeros = sheet.groundlessZeros(line.student);
-    const auto isOpen = [&](const MarkColumn& sitting) { return gate.refusal(line, sitting).isEmpty(); };
-    if (!zeros.isEmpty() && !isDecided(sheet, line.student) && std::ranges::all_of(zeros, isOpen))
-      students += line.student;
-  }
-  sql::Transaction transaction(db());
-  renewResults({{entry.unit, students}});
-  transaction.commit();
-  return !students.isEmpty();
 }
 
 void LuuGhiChu(const MarkEntry& entry, const QMap<QString, QString>& notesByStudent,
@@ -246,9 +233,7 @@ bool tidySheet(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& 
   };
   const bool removed = std::ranges::any_of(sheet.columns(), computedRetake) && removeOldZeros(entry);
   // Absences are judged by today's limits, so marks that are closed stay as they were decided.
-  const EntryGate unasked = gate.unasked();
-  const bool freed = takeBackZeros(entry, sheet, unasked);
-  return DatDiem0CamThi(entry, sheet, unasked) || removed || freed;
+  return DatDiem0CamThi(entry, sheet, gate.unasked()) || removed;
 }
 
 bool hasComponentLayout() {

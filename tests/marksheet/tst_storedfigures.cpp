@@ -390,14 +390,17 @@ class StoredFigures : public QObject {
     QVERIFY(storedFailures() != before);
   }
 
-  /// Even where the sheet enters zeros for who missed too much.
+  /// Even where the sheet enters zeros for who missed too much, until the class is computed anew.
   void stayWhenTheSheetIsOpened() {
     const Taught taught;
-    const QString passed = taught.students[0], barred = taught.students[1];
+    const QString passed = taught.students[0], barred = taught.students[1], retaking = taught.students[2];
     const MarkEntry entry = sheetOf(taught);
     saveAbsenceRules(regulationOf(taught.classCode), {.examBan = 30, .restudy = 40, .bySum = true});
-    db().exec("update udeHocPhan set lythuyet = 100, thuchanh = 0 where mahp = ?", {taught.unit});
-    for (const auto& [student, missed] : {std::pair(passed, 25), {barred, 50}}) {
+    const auto setHours = [&](int hours) {
+      db().exec("update udeHocPhan set lythuyet = ?, thuchanh = 0 where mahp = ?", {hours, taught.unit});
+    };
+    setHours(100);
+    for (const auto& [student, missed] : {std::pair(passed, 25), {barred, 50}, {retaking, 35}}) {
       storeMarks(entry, {{student, "KD98", 8}, {student, "KD01", 8}});
       saveRegister(
           {{student, taught.unit, [missed](RegisterEntry& one) { one.absences.theoryUnexcused = missed; }}});
@@ -405,20 +408,42 @@ class StoredFigures : public QObject {
     const auto open = [&] {
       const UnitSheet sheet(taught.unit, taught.classCode, taught.students);
       marksheet::tidySheet(entry, sheet, EntryGate(entry, taught.students));
-      return storedFailures();
+      return storedFailures() + QStringList{taught.stored(0), taught.stored(1), taught.stored(2)};
     };
-    db().exec(
-        "insert into udediem10101 (mahs, mahp, maheso, lan, diem, ketqua) values (?, ?, 'KD02', 2, 0, ?)",
-        {barred, taught.unit, "Cấm thi"});  // as sheets did until now
     const QStringList before = open();
-    db().exec("update udeHocPhan set lythuyet = 50 where mahp = ?", {taught.unit});
-    QCOMPARE(open(), before);
+    QCOMPARE(taught.stored(1), "KD01=8 KD02=0 KD10=8 KD97=3.2 KD98=8 KD99=8");
+    for (const int hours : {50, 500}) {
+      setHours(hours);
+      QCOMPARE(open(), before);
+    }
+    setHours(50);
     for (const bool counted : {false, true}) {
       saveAbsenceSetting(taught.classCode, counted);
       QCOMPARE(open(), before);
     }
     QCOMPARE(marksheet::ChuyenThiLaiHocLai(entry, {passed, barred}, Repetition::Restudy), 1);
     QVERIFY(StudyRegister({barred}).entry(barred, taught.unit).restudy);
+  }
+
+  /// A good exam no longer stands beside a 0 then. A final mark that somebody has typed over zeros stays.
+  void whoIsComputedAnewIsFreedOfOldLimits() {
+    const Taught taught;
+    const MarkEntry entry = sheetOf(taught);
+    saveAbsenceRules(regulationOf(taught.classCode), {.restudy = 40, .bySum = true});
+    db().exec("update udeHocPhan set lythuyet = 50, thuchanh = 0 where mahp = ?", {taught.unit});
+    const QStringList students = taught.students.mid(0, 3);
+    for (const QString& student : students) {
+      if (student != students[2]) storeMarks(entry, {{student, "KD98", 8}, {student, "KD01", 8}});
+      saveRegister({{student, taught.unit, [](RegisterEntry& one) { one.absences.theoryUnexcused = 25; }}});
+    }
+    const UnitSheet sheet(taught.unit, taught.classCode, students);
+    marksheet::tidySheet(entry, sheet, EntryGate(entry, students));
+    storeMarks(entry, {{students[2], "KD10", 7}});
+    db().exec("update udeHocPhan set lythuyet = 100 where mahp = ?", {taught.unit});
+    TinhLaiDiemLop({students[0]}, {taught.unit}, false);
+    recomputeMarks(entry, students.mid(1));
+    for (const int student : {0, 1}) QCOMPARE(taught.stored(student), "KD01=8 KD10=8 KD98=8 KD99=8");
+    QCOMPARE(taught.stored(2), "KD01=0 KD02=0 KD10=7 KD97=0 KD99=0");
   }
 
   // One part of the exam is sat again: what the sheet stored stands after the recomputation, whatever the

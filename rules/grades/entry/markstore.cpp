@@ -284,16 +284,19 @@ QList<MarkLine> recomputeMarks(const MarkEntry& entry, const QStringList& studen
   sql::Transaction transaction(db());
   UnitSheet sheet = sheetToWrite(entry, students);
   const EntryGate gate(entry, students);
-  QStringList changed;
+  QStringList changed, audit;
   for (const QString& student : students) {
     const MarkLine line = sheet.line(student);
     const auto open = [&](const MarkColumn& column) { return gate.refusal(line, column).isEmpty(); };
-    if (line.state == Process::Exempt || std::ranges::none_of(sheet.columns(), open)) continue;
+    if (line.state == Process::Exempt || line.verdict.carriedOver) continue;
+    if (std::ranges::none_of(sheet.columns(), open)) continue;
+    audit += sheet.takeBackZeros(student, open);
     sheet.recompute(student);
     changed += student;
   }
   sheet.save();
   passOnToGraduation(entry.unit, sheet, changed);
+  WriteAudit(audit);
   transaction.commit();
   return sheet.lines();
 }

@@ -58,7 +58,8 @@ inline const QString kGivenMarkGoes =
 /// Returns the students' lines as they stand afterwards.
 QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
                            const StoreOptions& options = {});
-/// Computes the rows anew in which the user may enter anything.
+/// Computes the rows anew in which the user may enter anything. Zeros for absences that today's rules allow
+/// go.
 QList<MarkLine> recomputeMarks(const MarkEntry& entry, const QStringList& students);
 
 /// Marks of the graduation exam, with the mean and the sign of a retake.

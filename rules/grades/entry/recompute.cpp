@@ -24,6 +24,7 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
   lockMarks(students);
   const SheetData data(units, {}, students);
   QList<FormulaFailure> failures;
+  QStringList audit;
   for (const QString& unit : units) {
     QStringList wanted = students;
     if (isWanted) wanted.removeIf([&](const QString& student) { return !isWanted(student, unit); });
@@ -36,15 +37,18 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
       ui::stillWorking();
       if (computes && withSetAside) sheet.recomputeFirstStudy(student, &failed);
       const MarkLine& line = sheet.line(student);
-      if (computes && line.state != Process::Exempt && !line.verdict.carriedOver)
+      if (computes && line.state != Process::Exempt && !line.verdict.carriedOver) {
+        audit += sheet.takeBackZeros(student);
         sheet.recompute(student, &failed);
-      else
+      } else {
         sheet.storeResult(student);
+      }
     }
     for (const auto& [component, reason] : failed.asKeyValueRange())
       failures.append({unit, component, reason});
   }
   const int changed = data.save();
+  WriteAudit(audit);
   transaction.commit();
   if (changedMarks) *changedMarks = changed;
   return failures;
@@ -66,10 +70,7 @@ void renewResults(const std::map<QString, QStringList>& studentsByUnit) {
     UnitSheet sheet(data, unit, {}, ofUnit);
     if (sheet.columns().isEmpty()) continue;
     for (const QString& student : ofUnit) {
-      for (const MarkColumn& sitting : sheet.groundlessZeros(student)) {
-        sheet.enter(student, sitting, {});
-        audit += "Bỏ D=0 do vắng: " + student + " - HP: " + unit + " - Cột: " + sitting.caption;
-      }
+      audit += sheet.takeBackZeros(student);
       sheet.storeResult(student);
     }
   }

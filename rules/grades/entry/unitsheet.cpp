@@ -337,14 +337,19 @@ void UnitSheet::enterBarred(const QString& student, const MarkColumn& column) {
   markEntered(student, column, kBarred);
 }
 
-QList<MarkColumn> UnitSheet::groundlessZeros(const QString& student) const {
+QStringList UnitSheet::takeBackZeros(const QString& student,
+                                     const std::function<bool(const MarkColumn&)>& isOpen) {
   const QString tag = line(student).verdict.tag;
-  QList<MarkColumn> sittings;
-  for (const MarkRow& row : rows_->rows(student, unit_))
-    if (const MarkColumn* sitting = row.result == kBarred ? column(row.component) : nullptr;
-        sitting && (sitting->weight == Lan::First ? tag.isEmpty() : tag != "HL"))
-      sittings += *sitting;
-  return sittings;
+  const UnitMarks before = rows_->rows(student, unit_);
+  QStringList audit;
+  for (const MarkRow& row : before) {
+    const MarkColumn* sitting = row.result == kBarred ? column(row.component) : nullptr;
+    if (!sitting || (sitting->weight == Lan::First ? !tag.isEmpty() : tag == "HL")) continue;
+    if (isOpen && !isOpen(*sitting)) continue;
+    enter(student, *sitting, {});
+    audit += "Bỏ D=0 do vắng: " + student + " - HP: " + unit_ + " - Cột: " + sitting->caption;
+  }
+  return audit;
 }
 
 /// What the program entered goes with its reason, so it carries that; what somebody types does not.

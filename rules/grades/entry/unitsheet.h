@@ -122,8 +122,10 @@ class UnitSheet {
   bool countDeferredExam(const QString& student);
   /// A 0 for who missed too much to sit the exam.
   void enterBarred(const QString& student, const MarkColumn& column);
-  /// Sittings with such a 0 for which the absences no longer ask.
-  QList<MarkColumn> groundlessZeros(const QString& student) const;
+  /// Empties the open sittings with such a 0 for which the absences no longer ask. Gives lines for the audit
+  /// trail.
+  QStringList takeBackZeros(const QString& student,
+                            const std::function<bool(const MarkColumn&)>& isOpen = {});
   /// `failures` takes the components whose formulas have no value, each with the reason.
   void recompute(const QString& student, QHash<QString, QString>* failures = nullptr);
   /// The same for the set-aside marks of a first study.
