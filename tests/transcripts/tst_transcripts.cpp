@@ -841,6 +841,11 @@ class Transcripts : public QObject {
     answers.expectError("(chỉ tính ai phải thi)");
     readWindow("ql_bdiem", code, kYear1)->DoToolBar("luu");
     QCOMPARE(withResults(), "------");
+
+    // What was typed for him is there when his exam is over.
+    for (const QString& student : {code + "02", waiting}) addMarks(student, "9990002", 6, 6, 6);
+    window->DoToolBar("luu");
+    QCOMPARE(grades::StoredResults({waiting}).value(waiting, ResultKind::Year, 1).note, "chưa thi");
   }
 
   void conductIsCountedByTheScaleThatRanked() {

@@ -424,7 +424,6 @@ bool MarkTranscript::save() {
       computed_[result.student] = result.computed;
     stored_.emplace(codesOf(students_));
   };
-  QList<int> unsaved = grid::changedRows(*grid_);
   grades::OpenClasses open;
   try {
     open = saveResults(results, review_, *stored_, command_);
@@ -432,16 +431,16 @@ bool MarkTranscript::save() {
     show();
     throw;
   }
-  unsaved.removeIf([&](int row) {
-    return std::ranges::any_of(results, [&](const auto& one) { return one.student == studentAt(row); });
-  });
-  setChanged(false);
+  for (const grades::TranscriptResult& result : std::as_const(results))
+    grid_->setRowChanged(grid_->findRow(result.student), false);
+  const QList<int> unsaved = grid::changedRows(*grid_);
+  setChanged(!unsaved.isEmpty());
   show();
   ShowInfoMsg(
       QString("Đã lưu kết quả học tập của %1 sinh viên.").arg(results.size()) +
       (unsaved.isEmpty() ? "" : "\nChưa lưu những gì đã nhập cho:" + RowNames(*grid_, unsaved, "hoten")) +
       grades::openNote(open));
-  return true;
+  return unsaved.isEmpty();
 }
 
 QString MarkTranscript::statistics() const {
