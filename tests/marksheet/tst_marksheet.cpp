@@ -655,9 +655,16 @@ class MarkSheet : public QObject {
     const Taught taught("KC01", "10102");
     SetConfig("quydinhCachXet23", "1");
     divideExam();
-    Sheet sheet(taught);
-    sheet.grid().editCells({{1, "KD98", "6"}, {1, "KDLT", "3"}, {1, "KD01", "7"}, {1, "KD02", "6"}});
-    QCOMPARE(sheet.cells(1, "KDLT KD01 KD02 KD10 kq"), "3.0|7.0|6.0|6.6|");
+    db().exec("insert into udeCongThuc (mact, MaDiem, fMat, stt) values ('KC01', 'KD91', '0.0', 1)");
+    for (const auto& [row, retake] : {std::pair(1, ""), {2, "[KD91]"}}) {
+      db().exec("update udeCongThuc set CongThuc = ? where mact = 'KC01' and MaDiem = 'KD02'",
+                {QString(retake)});
+      Sheet sheet(taught);
+      sheet.grid().editCells({{row, "KD98", "6"}, {row, "KDLT", "3"}, {row, "KD01", "7"}});
+      QCOMPARE(sheet.cells(row, "KDLT KD01 KD02 KD10 kq"), "3.0|7.0||6.6|");
+      sheet.grid().editCells({{row, "KD02", "6"}});
+      QCOMPARE(sheet.cells(row, "KDLT KD01 KD02 KD10 kq"), "3.0|7.0|6.0|6.6|");
+    }
   }
 
   void importsAndRecomputes() {

@@ -164,7 +164,7 @@ void judgeMarks(const SheetLayout& layout, const SheetRow& row, const SheetRules
     leaveOpen(layout, rules, verdict);
   } else if (marks.second && !halvesPassed(layout, row, rules.pass)) {
     verdict.outcome = Outcome::Restudy;
-  } else if (!marks.second && marks.failedComponents > 0) {
+  } else if (!marks.second && marks.failedComponents > 0 && !row.whole) {
     verdict.outcome = Outcome::Retake;
   } else {
     verdict.outcome = outcomeOf(marks, rules.pass, Sittings::Second);

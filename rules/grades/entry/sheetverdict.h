@@ -41,7 +41,7 @@ struct SheetRow {
   SittingMarks stored;  ///< the marks that are saved
   bool exempt = false;
   bool deferred = false;  ///< what stands as the first sitting was with the retakes (deferredexam.h)
-  bool whole = false;     ///< the last sitting that is made of parts has a whole mark (markrow.h)
+  bool whole = false;     ///< the last exam of parts that he has sat has a whole mark (markrow.h)
   double theoryMissed = 0;
   double practiceMissed = 0;
 };

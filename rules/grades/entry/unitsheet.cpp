@@ -272,7 +272,7 @@ void UnitSheet::judge(MarkLine& line) {
   for (const MarkColumn& column : std::as_const(columns_))
     row.cells += column.text(markOf(judged, column.key));
   const MarkColumn* exam = columnOfWeight(Lan::Second);
-  if (!exam || !exam->isComputed()) exam = columnOfWeight(Lan::First);
+  if (!exam || !exam->isComputed() || !judged.contains(exam->key)) exam = columnOfWeight(Lan::First);
   row.whole = exam && formulas_.isWhole(exam->key, judged);
   line.verdict = GetKetQuaRow(*layout_, row, rulesOf(line));
   const bool byMarks = line.verdict.outcomeText.isEmpty() && line.verdict.tag.isEmpty();
