@@ -136,9 +136,9 @@ bool Pasted::dropEnd() {
   return lines.size() < all;
 }
 
-/// A list on paper has no lines for headings and sums; one that was copied here does: they are empty or tell
-/// what stands there, and go nowhere. Below them may stand when it was printed; then their blanks have to be
-/// the same, too, since the list may have got a column since.
+/// A list on paper has no lines for headings and sums. One that was copied here does: they are empty or tell
+/// what stands there, and go nowhere. If its end tells when it was printed, the list may have got a column
+/// since. Then blanks in such lines have to be the same, too.
 void Pasted::matchRows() {
   // Columns without a caption have nothing in a line of captions, and don't tell it.
   qsizetype first = 0;
@@ -208,10 +208,12 @@ void Pasted::findOwners(const QList<qsizetype>& telling, const QList<int>& among
 }
 
 /// Lines that name their rows go there, wherever the cursor is, in whatever order and whomever they lack.
-/// Name and code together tell first, since a corrected name may be another row's, too; then the name, with
-/// an exam's number if there is one; where no row is called so, or several are, the code or number alone
-/// does. When a line finds no row, all stay in their places, since it may bring a new name. So does a column
-/// of names alone: it renames.
+/// 1. Name and code together tell first, since a corrected name may be another row's, too.
+/// 2. Then the name does, with an exam's number if there is one.
+/// 3. Where no row is called so, or several are, the code or number alone does.
+///
+/// When a line finds no row, all stay in their places: it may bring a new name. So does a column of names
+/// alone: it renames.
 void Pasted::findNamed(const QList<int>& among) {
   owners.fill(0, lines.size());
   if (rows.empty()) return;
@@ -287,8 +289,8 @@ QString Pasted::namesOf(const QList<int>& rows) const {
          (others > 0 ? Grid::tr(" và %1 dòng khác").arg(others) : QString());
 }
 
-/// Names a locked column that gets another one's values, as those behind it then do, too: it mostly has words
-/// or dates where the lines have numbers, or the reverse.
+/// Names a locked column that gets another one's values: mostly it has words or dates where the lines have
+/// numbers, or the reverse. What stands behind it is in the wrong columns, too.
 QString Pasted::shiftedColumn() const {
   for (qsizetype c = 0; c < columns.size(); ++c) {
     const Column& about = grid.columnAt(columns[c]);
@@ -366,9 +368,10 @@ QString Pasted::misplaced() const {
       .arg(shifted);
 }
 
-/// Names those for whom a list may have no line, if a column of it might then have given everybody below them
-/// his neighbour's value. One with something for the last row has a line for each, and so has one that is as
-/// long and blank beside them. What ends above them can't have moved.
+/// Names those for whom the list may have no line. Everybody below them would get his neighbour's value.
+/// - A list with something for the last row has a line for each.
+/// - So has one that is as long as this one, and blank beside them.
+/// - What ends above them can't have moved.
 QString Pasted::perhapsShifted() const {
   qsizetype filled = lines.size();
   while (filled > 0 && std::ranges::all_of(lines[filled - 1], isBlank)) --filled;
@@ -424,9 +427,14 @@ bool Pasted::givesOtherName(int row, const QStringList& line) const {
   return false;
 }
 
-/// Beside others a cell that can't change, or is computed from them, and tells nothing new is none. Nor is
-/// the blank of a list from elsewhere, unless it unticks: `keeping` gets the rows where it could have taken
-/// something. Whoever gets a row that isn't stored yet has nothing of the one who was typed there before.
+/// These are no edits:
+/// - beside other cells, a name that only tells whose the line is;
+/// - beside them, too, what stands there already in a cell that can't change or is computed;
+/// - a blank in a list from elsewhere, unless it unticks. `keeping` gets the rows where it could have taken
+///   something.
+///
+/// A row that isn't stored yet may get another name. Then blanks leave nothing of the one who was typed
+/// there.
 QList<Grid::Edit> Pasted::edits(const std::function<bool(int row, int column)>& mayEdit,
                                 QList<int>& keeping) const {
   QList<Grid::Edit> edits;

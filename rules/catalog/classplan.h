@@ -31,17 +31,19 @@ sql::Recordset unitsOfClass(const QString& classCode);
 
 /// Makes the plan what these units say, all or nothing. Rows of other units, and of terms that the major
 /// doesn't have, stay as they are. Classes with a common exam get the unit, too, and lose it when they
-/// sit the exam no longer; who studies the unit no longer leaves the exam. With `intoSchoolPlan` the school's
-/// training plans follow, but for what is being taught, or was, in a term that the user hasn't taken away.
+/// sit the exam no longer. A class that studies the unit no longer leaves the exam. With `intoSchoolPlan` the
+/// school's training plans follow. What is being taught, or was, stays there in its term, unless the user has
+/// taken that away.
 ///
 /// `seen` are the units as they were read: what the user didn't change stays as somebody else has stored it
 /// since. Where both changed a unit's terms or its exam it throws `Overtaken` (joining.h).
 StayingUnits saveClassPlan(const QString& classCode, const QList<PlanUnit>& units, bool intoSchoolPlan,
                            const QList<PlanUnit>& seen);
 
-/// Takes those classes out of the lists of common exams that aren't in them any more: each has the unit, and
-/// the others on its own list. Two go on while one of them studies the unit. Else they lose the list, and the
-/// unit if they had it for the exam only. For whoever has changed or deleted plans.
+/// For whoever has changed or deleted plans: takes classes out of the lists of common exams that aren't in
+/// them any more. Who is in one has the unit, and the others on its own list. The exam goes on for two
+/// classes or more while one of them studies the unit. Else they lose the list, and the unit if they had it
+/// for the exam only.
 void endCommonExam();
 
 /// Asks before classes whose codes begin so change the school's training plans. A unit that goes to another

@@ -43,8 +43,8 @@ struct Component {
 
 /// Stores the curriculum as it stands in the window, in one transaction; rows that are missing in the lists
 /// stay. New components get their id. With another weight of a component, the exam's means of running classes
-/// are stored anew. Refuses to drop an alternative in which classes that study the unit have marks, and
-/// throws `WouldReplace` for another name of a component in which graduates have marks.
+/// are stored anew. Refuses to drop an alternative in which classes that study the unit have marks. Throws
+/// `WouldReplace` for another name of a component in which graduates have marks.
 void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<Component>& components,
                     const Replacing& replacing = {});
 

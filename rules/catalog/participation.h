@@ -13,9 +13,9 @@ struct Participation {
   QStringList groups;  ///< codes of the unit's groups
   QList<Student> students;
 };
-/// The students whose codes begin with the node's, without those of ended classes; within
-/// the filters of the main window. Who has cancelled a group has joined it no more, unless the group's lists
-/// show him, too. Three statements for any number of students.
+/// The students whose codes begin with the node's, within the filters of the main window and without those of
+/// ended classes. Who has cancelled a group has joined it no more, unless the group's lists show him, too.
+/// Three statements for any number of students.
 Participation loadParticipation(const QString& unit, const QString& node);
 
 }  // namespace catalog

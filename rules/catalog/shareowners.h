@@ -13,8 +13,8 @@ struct ShareOwner {
 };
 
 /// Gives the shares of these plan rows to those whom `next` names for their owners. Where two come together
-/// they become one, with every mark column that either has, and with as many hours of the one that came as
-/// the course unit has left.
+/// they become one. It has every mark column of both, and of the hours of the one that came as many as the
+/// course unit has left.
 void handOverShares(const QList<qint64>& planRows, const std::function<ShareOwner(const ShareOwner&)>& next);
 
 }  // namespace catalog

@@ -161,8 +161,8 @@ Condition listsFor(const ClassExamKey& key) {
          Condition{"ma = ?", {key.column}};
 }
 
-/// The numbers and codes on all those lists, also of the other classes that sit it together, but for what
-/// these students have on the last one.
+/// The numbers and codes on all those lists, and on those of the classes that sit it together with this one.
+/// What these students have on the last list doesn't count.
 struct Given {
   explicit Given(const ClassExamKey& key, const QStringList& students = {}) {
     QList<Condition> all{listsFor(key)};
@@ -188,7 +188,7 @@ struct Given {
   QHash<int, QString> codes;
 };
 
-/// Where the changes are the next exam's, though they show the one before: that one was held. Gives it.
+/// The changes may be the next exam's, though they show the one before. Then that one was held: gives it.
 std::optional<Exam> endShownExam(const ClassExamKey& key, ListChanges& changes, ListDuty duty) {
   if (key.left == 0 || changes.exam.seen.id != key.left) return {};
   const Exam last = asFound(lockExam(key.left), changes);
@@ -415,8 +415,8 @@ qint64 saveClassExam(const ClassExamKey& key, ListChanges& changes, ListDuty dut
   const QHash<QString, Candidate> stored = storedRows(found ? found->id : 0, key.courseUnit());
   join(changes, found, stored, duty);
   const qint64 exam = storeHead(key, found, changes.exam.now);
-  // Until another day is given, whoever stays may have sat it already, and the absentees were taken off: he
-  // keeps what he has, also the code that is a colleague's duty.
+  // Until the next exam gets another day, its list may be of those who sat the last one, without the
+  // absentees. They keep what they have there, also the codes that are a colleague's duty.
   const qint64 sat = last && changes.exam.now.date == last->date ? last->id : exam;
   QStringList coming;
   for (const auto& [seen, now] : std::as_const(changes.written))

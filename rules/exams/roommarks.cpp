@@ -142,8 +142,8 @@ NameOf calledByCode(const Candidates& candidates, const std::function<int(const 
   };
 }
 
-/// Those of the `edited` who have left, or, of a course unit, are banned from the exam or had it in a study
-/// before, which who types by code can't see. They don't keep the others from their marks.
+/// Those of the `edited` who have left. Of a course unit also those who are banned from its exam, or had it
+/// in a study before. Who types by code can't see that, so they don't keep the others from their marks.
 QSet<QString> keptOut(qint64 exam, const QString& unit, const QList<grades::MarkEdit>& marks,
                       const QStringList& edited, const NameOf& nameOf) {
   QStringList examined;
@@ -274,8 +274,7 @@ void storeScores(const QString& field, const QList<grades::MarkEdit>& edits) {
   db().execMany("update udeHoSoSV set " + scoreColumn(field) + " = ? where mahs = ?", rows);
 }
 
-/// What somebody has typed and a mark in this column would replace: the one there, and the mean, in whose
-/// place comes that of the tests.
+/// The typed marks that one in this column would replace. A test's mark replaces the typed mean, too.
 QString typedBefore(const grades::UnitSheet& sheet, const grades::MarkColumn& column,
                     const QString& student) {
   const auto* mean = column.isTest() ? sheet.columnOfWeight(grades::Lan::Assessment) : nullptr;
@@ -287,8 +286,8 @@ QString typedBefore(const grades::UnitSheet& sheet, const grades::MarkColumn& co
   return typed.join(", ");
 }
 
-/// What somebody has typed and the edits would replace in a column beside the sittings, by student, if most
-/// of what was pasted there, which may stand there already, does so: it may belong to another column.
+/// The typed marks beside the sittings that the edits would replace, by student. Only of columns where most
+/// of what was `pasted` does so: that may belong to another one. Some of it may stand there already.
 QMap<QString, QString> marksOfOthers(const MarkedSubject& subject, const QList<grades::MarkEdit>& edits,
                                      const QList<grades::MarkEdit>& pasted) {
   QMap<QString, QString> changed;

@@ -48,19 +48,25 @@ struct RoomEdits {
   bool byCode = false;            ///< he sees codes in place of names
   QSet<QString> agreed;           ///< students whose marks there he has given up already
 };
-/// All or nothing, but for those who have left, are banned, or study a unit again whose exam this was in the
-/// study before: of several people these are left out and named.
-/// Besides what the mark store tests: the round isn't completed, the students are its candidates, and nobody
-/// else is named to mark them, unless they are the user's to keep (`mayKeep`). Refuses what colleagues have
-/// changed since it was seen, also the codes. Throws `WouldReplace` as the mark store does, for marks that
-/// candidates had before they were seated, and for most of a column beside the sittings that somebody has
-/// typed; who says no to that gets nothing stored.
+/// All or nothing, but of several people these are left out and named:
+/// - who has left the school, or is no candidate of the round any more;
+/// - who is banned from the unit's exam;
+/// - who studies the unit again, if this was the exam of the study before.
+///
+/// Refused, besides what the mark store refuses:
+/// - a round that is completed;
+/// - candidates whom somebody else is named to mark, unless they are the user's to keep (`mayKeep`);
+/// - what colleagues have changed since it was seen, also the codes.
+///
+/// Throws `WouldReplace` as the mark store does. It also asks about marks that candidates had before they
+/// were seated, and about a column beside the sittings in which most would lose what somebody has typed. Who
+/// says no to the latter gets nothing stored.
 void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& edits,
                     const Replacing& replacing = {});
 
-/// For a sheet that stores the marks of an exam's candidates itself, and shows their `codes` in place of
-/// names: gives the marks without those whom `storeRoomMarks` leaves out, and refuses where somebody has
-/// another code by now. Messages call people by their codes then.
+/// For a sheet that shows `codes` in place of names, and stores the marks of an exam's candidates itself.
+/// Gives the marks without those whom `storeRoomMarks` leaves out. Refuses where somebody has another code by
+/// now. From then on messages call people by their codes.
 QList<grades::MarkEdit> typedByCode(qint64 exam, const QString& unit, const QList<grades::MarkEdit>& marks,
                                     const QHash<QString, int>& codes, grades::StoreOptions& options);
 

@@ -61,14 +61,17 @@ struct Recorded {
   QStringList archived;
 };
 /// Writes mark and class into the students' lines of the register, and sends those `leaving` to the archive:
-/// all in one transaction. Lines are begun in this year, also for who failed before. Who was recognised with
-/// another result keeps that, unless this one is `decided` or `replacing` allows it; without the user's
-/// answer `WouldReplace` asks for it. So it does where somebody is recognised who had failed and still has
-/// the number of an earlier diploma: he begins a new line, or keeps that diploma as it is. Leaves out and
-/// names who has left the school, and from the archive's graduates whom the register doesn't have as
-/// recognised. Who is in the archive already keeps his day there; who fails by now is named. Refuses without
-/// the right to edit, outside the scope, where the graduation marks are locked against the user, and before
-/// the course is over.
+/// all in one transaction. Lines are begun in this year, also for who failed before.
+/// - Another result that the school has decided stays, unless this one is `decided` or `replacing` allows it.
+///   Without the user's answer `WouldReplace` asks for it.
+/// - It also asks about who had failed, is recognised now, and has the number of an earlier diploma. He
+///   begins a new line, or keeps that diploma as it is.
+/// - Who has left the school is left out and named.
+/// - So is, from the archive's graduates, whom the register doesn't have as recognised.
+/// - Who is in the archive already keeps his day there. He is named if he fails by now.
+///
+/// Refused without the right to edit, outside the scope, where the graduation marks are locked against the
+/// user, and before the course is over.
 Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving = {},
                        records::Archiving archiving = {}, const Replacing& replacing = {});
 

@@ -19,8 +19,8 @@ QMultiHash<QString, FileHolder> holdersOfFileNumbers(const QList<double>& number
 QString whyTaken(double number, const FileHolder& holder);
 QString fileNumberKey(double number, const QString& code);
 
-/// Inside the transaction that stores records of students or applicants, new ones of a class: refuses a new
-/// number that is taken.
+/// Inside the transaction that stores records of students or applicants: refuses a new number that is taken.
+/// New records belong to the class.
 void refuseFileNumbers(const Edits& edits, const QList<int>& changed, const QString& classCode);
 
 }  // namespace records

@@ -20,8 +20,8 @@ QHash<QString, QMap<int, Reduction>> reductionsOf(const QStringList& students);
 /// Each is of one student and term; all or nothing, but for who has left the school: he gets none and is
 /// named. Refuses a new note for who has no group.
 void saveReductions(const QString& command, QList<Edited<Reduction>>& edits);
-/// For whoever has no group in the term that of the term before; of several cohorts for those who are in it
-/// yet.
+/// Who has no group in the term gets that of the term before. Of several cohorts, those for whom the term is
+/// over keep what was decided then.
 QList<Edited<Reduction>> reductionsToCarryOver(const QStringList& students, int term);
 
 }  // namespace records

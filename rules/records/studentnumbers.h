@@ -23,8 +23,8 @@ NumberPattern prefixPattern(const QString& length, const QString& prefix, int st
 /// Numbers that no student has and that are not among `inList`. Refuses when the pattern hasn't that many.
 QStringList PhatSinhMaSV(const NumberPattern& pattern, int count, const QStringList& inList);
 
-/// Gives every student within the user's scope who has no web password, the birth date as one, or else
-/// the school's usual password where it has one. Tells how many got one.
+/// Gives a web password to the students within the user's scope who have none: the birth date, or else the
+/// school's usual one, if there is one. Tells how many got one.
 int KhoiTaoMatKhau();
 void setUsualWebPassword(const QString& password);
 /// Gives those who got it: whoever changed his major has it under his new code only.

@@ -35,14 +35,14 @@ struct StoredStudent {
   qint64 id = 0;
   QString code;
 };
-/// With all that hangs on their codes; of two records with one code only the record goes. Whoever has paid
-/// stays, and so does whom a colleague has just moved; what comes back says so.
+/// With all that hangs on their codes. Of two records with one code only the record goes. Whoever has paid
+/// stays, and so does whom a colleague has just moved: what comes back says so.
 QStringList deleteStudents(const QList<StoredStudent>& students);
 
 /// The students who would come into a class, or a group of applicants, for which they aren't meant.
 Remarks notMeantForClass(const QStringList& students, const QString& classCode);
 /// `ChangeMaHsAll` for a user with the right to edit in `command`. Who isn't meant for the class stays where
-/// he is and is told among those who failed, unless the user wants him there `anyway`.
+/// he is, and is told among those who failed. Those whom the user wants there all the same are `anyway`.
 MoveResult moveStudents(const QStringList& students, const QString& classCode, const QString& command,
                         const QString& happened = {}, const QString& note = {},
                         const QSet<QString>& anyway = {});

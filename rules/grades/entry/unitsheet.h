@@ -32,8 +32,8 @@ struct MarkLine {
   Marks firstStudy;                 ///< set aside, of a student who studies the unit again
   Process state = Process::Normal;  ///< as `RegisterEntry::shown` has it
   bool studiesAgain = false;        ///< registered for a re-study
-  /// Registered for a retake, unless he needs none, exempt or passing after all, and hasn't paid for it. Of
-  /// who studies the unit again it is that of the new exam, once he has sat it.
+  /// Registered for a retake that he needs. Who is exempt or passes after all needs none, unless he has paid
+  /// for it. A registration from before he studied the unit again counts once he has sat the new exam.
   bool retakes = false;
   Absences missed, missedAtFirst;
   QString group;  ///< a study group in which some were missed, by whose rules they count
@@ -114,8 +114,8 @@ class UnitSheet {
   Marks typed(const QString& student) const;
   /// Puts these in the place of all marks that the student has, and computes the rest.
   void replace(const QString& student, const Marks& typed);
-  /// The final mark, or the whole mark of an exam with parts, that was typed or brought along and that the
-  /// entry would replace by what the formula makes; empty when there is none.
+  /// What the entry would replace by the formula's: a final mark, or the whole mark of an exam with parts.
+  /// Only one that was typed or brought along counts; empty when there is none.
   QString replacedBy(const QString& student, const MarkColumn& column, std::optional<double> mark) const;
   /// Before a retake: a deferred exam that was sat with the retakes leaves its column to it (deferredexam.h).
   /// Gives whether there was one.

@@ -13,8 +13,8 @@ QHash<QString, Absences> recordedAbsences(const QStringList& students, const QSt
 QHash<QString, Absences> CapNhatTietVang(const QStringList& students, const QString& unit,
                                          const QHash<QString, Absences>& before = {});
 
-/// The rolls of some students come under other codes, and with them what was missed by these, and more of the
-/// register's entries.
+/// Puts the rolls of some students under other codes. What they missed goes along in the register, and so may
+/// `more` of its entries.
 struct MovedRoll {
   QString student, from, to;
 };

@@ -47,9 +47,12 @@ inline constexpr char kStudiedWithClass[] =
 /// which he studies it again, else his own.
 QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& students);
 
-/// The students who have begun the unit, and now come to a place (class or study group) of a later term
-/// without a final mark: they were barred from the exam, or stayed away. They have finished that study,
-/// unless the exam was deferred. Whoever has begun it with his own class has once that has sat the exam.
+/// Of students who come to a place (class or study group) those who have finished a study of the unit without
+/// a final mark: they were barred from the exam, or stayed away.
+/// - Who has begun it with his own class has finished once that has sat the exam.
+/// - Anybody else has if the place is of a later term than that study.
+/// - Nobody has whose exam was deferred.
+///
 /// `from` is the group that they leave for the place.
 QStringList haveMissedExam(const QString& unit, QStringList students, const QString& owner,
                            const QString& from = {});
