@@ -211,6 +211,7 @@ void Grid::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Escape || event->key() == Qt::Key_Backspace) return;
   }
   if (!event->matches(QKeySequence::Paste) && d->stopsAtNews(*event)) return;
+  if (event->key() == Qt::Key_Delete && d->refusesPad(*event)) return;  // with Shift it would cut
   if (d->runCommand(event) || d->navigate(event)) return;
   const auto [row, column] = d->selection.current;
   if (row == 0) return event->ignore();
@@ -238,7 +239,6 @@ void Grid::keyPressEvent(QKeyEvent* event) {
       return;
     case Qt::Key_Delete:
       if (!plain) return event->ignore();
-      if (d->refusesPad(*event)) return;
       d->clearSelected();
       emit deletePressed();
       return;

@@ -61,21 +61,23 @@ struct Sheet : Grid {
   }
 
   /// As somebody does who looks at his paper: every key goes to whatever has the focus. "|" is Enter, ">"
-  /// Tab, "<" Backspace, "!" Esc, "×" Delete, "⌦" that of the number pad, "«" and "»" are Home and End, "▲"
-  /// and "▼" the Page keys, "V" and "Z" come with Ctrl.
+  /// Tab, "<" Backspace, "!" Esc, "×" Delete, "⌦" that of the number pad, "⌧" the same with Shift, "«" and
+  /// "»" are Home and End, "▲" and "▼" the Page keys, "V" and "Z" come with Ctrl.
   static void type(const QString& keys) {
     static const QHash<QChar, Qt::Key> kNamed = {
         {u'|', Qt::Key_Return}, {u'>', Qt::Key_Tab},      {u'<', Qt::Key_Backspace}, {u'!', Qt::Key_Escape},
         {u'↓', Qt::Key_Down},   {u'↑', Qt::Key_Up},       {u'←', Qt::Key_Left},      {u'→', Qt::Key_Right},
         {u'×', Qt::Key_Delete}, {u'«', Qt::Key_Home},     {u'»', Qt::Key_End},       {u'▲', Qt::Key_PageUp},
-        {u'V', Qt::Key_V},      {u'▼', Qt::Key_PageDown}, {u'Z', Qt::Key_Z},         {u'⌦', Qt::Key_Delete}};
+        {u'V', Qt::Key_V},      {u'▼', Qt::Key_PageDown}, {u'Z', Qt::Key_Z},         {u'⌦', Qt::Key_Delete},
+        {u'⌧', Qt::Key_Delete}};
     for (const QChar key : keys) {
       QWidget* focus = QApplication::focusWidget();
       if (kNamed.contains(key)) {
         QTest::keyClick(focus, kNamed[key],
                         key.isUpper() ? Qt::ControlModifier
                         : key == u'⌦' ? Qt::KeypadModifier
-                                      : Qt::NoModifier);
+                        : key == u'⌧' ? Qt::KeypadModifier | Qt::ShiftModifier
+                                      : Qt::KeyboardModifiers());
       } else {
         QTest::sendKeyEvent(QTest::Click, focus, Qt::Key(key.toUpper().unicode()), QString(key), {});
       }
@@ -141,6 +143,7 @@ class TypingTest : public QObject {
     QTest::newRow("refused when stored")    << "diem" << 1 << "8|9|6|"          << "8     "      << "Điểm đã khóa";
     QTest::newRow("the old value is back")  << "diem" << 1 << "8|9|!|"          << "8     "      << "";
     QTest::newRow("8.5 without Num Lock")   << "diem" << 1 << "5|6|↑⌦4|"        << "5 6    "     << "Num Lock đang tắt";
+    QTest::newRow("with Shift held down")   << "diem" << 1 << "5|6|↑⌧4|"        << "5 6    "     << "Num Lock đang tắt";
     QTest::newRow("its point in a text")    << "diem" << 1 << "5|6⌦5|"          << "5     "      << "Num Lock đang tắt";
     QTest::newRow("mended there")           << "diem" << 1 << "5|6⌦<7|"         << "5 7    "     << "";
     QTest::newRow("no such day")            << "ngay" << 1 << "31/2/26|1/2/26|" << "     "       << "Ngày không hợp lệ, cần nhập dạng ngày/tháng/năm";
