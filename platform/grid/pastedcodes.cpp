@@ -37,6 +37,14 @@ bool isCaptionOf(const Column& column, const QString& text) {
   return !last.isEmpty() && (last == initials || last == caption.section(u' ', -1));
 }
 
+/// Spreadsheets make "33" of "000033". Texts that several rows may have stay as they are.
+QString withZeros(const QString& text, const QStringList& codes) {
+  QStringList found;
+  for (const QString& code : codes)
+    if (sys::lacksZeros(text, code)) found += code;
+  return found.size() == 1 ? found[0] : text;
+}
+
 /// Codes are typed in columns of whole numbers.
 bool takesMarks(const Column& column) { return column.kind == Cell::Number && column.format.contains(u'.'); }
 
@@ -68,7 +76,12 @@ void Pasted::beginAtCodes() {
   const qsizetype first = columns[0] == named ? 1 : 0;
   if (named == 0 || first == columns.size() || !takesMarks(grid.columnAt(columns[first]))) return;
   const bool isHeaded = lines.size() > 1 && isCaptionOf(grid.columnAt(named), lines[0][0]);
-  if (isHeaded) dropLine(0);
+  if (isHeaded) {
+    dropLine(0);
+    QStringList codes;
+    for (int row = 1; row <= grid.rowCount(); ++row) codes += grid.text(row, named);
+    for (QStringList& line : lines) line[0] = withZeros(line[0], codes);
+  }
   const QStringList texts = withoutBlanks(textsOf(first)), more = withoutBlanks(textsOf(2));
   QStringList shown;
   for (const int row : rows) shown += grid.text(row, named);
@@ -95,15 +108,15 @@ QString Pasted::unclearCode() const {
   const qsizetype line = needsCodes ? owners.indexOf(0) : -1;
   if (!isUnclear && line < 0) return {};
   const QString caption = grid.columnAt(codeColumn()).caption.simplified();
-  return isUnclear
-             ? Grid::tr(
-                   "Không rõ cột nào là mã, cột nào là điểm, nên chưa dán ô nào. "
-                   "Hãy copy chỉ hai cột \"%1\" và điểm, kèm tên cột, hoặc dán từng cột điểm một")
-                   .arg(caption)
-             : Grid::tr(
-                   "Theo \"%1\" không rõ dòng \"%2\" là của ai, nên chưa dán ô nào. Hãy sửa dòng đó hoặc cho "
-                   "hiện danh sách theo đúng mã đó; nếu cột đầu là điểm, hãy dán từng cột điểm một")
-                   .arg(caption, lines[line].join(QStringLiteral(" | ")).simplified());
+  return isUnclear ? Grid::tr(
+                         "Không rõ cột nào là mã, cột nào là điểm, nên chưa dán ô nào. "
+                         "Hãy copy chỉ hai cột \"%1\" và điểm, kèm tên cột, hoặc dán từng cột điểm một")
+                         .arg(caption)
+                   : Grid::tr(
+                         "Theo \"%1\" không rõ dòng \"%2\" là của ai, nên chưa dán ô nào. "
+                         "Hãy copy kèm tên cột, sửa dòng đó hoặc cho hiện danh sách theo đúng mã đó; "
+                         "nếu cột đầu là điểm, hãy dán từng cột điểm một")
+                         .arg(caption, lines[line].join(QStringLiteral(" | ")).simplified());
 }
 
 }  // namespace grid

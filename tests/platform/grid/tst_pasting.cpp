@@ -452,6 +452,7 @@ class Pasting : public QObject {
     QTest::newRow("behind running numbers") << true  << behind << none;
     QTest::newRow("beside numbers")         << false << twelve                     << none;
     QTest::newRow("numbers")                << false << "000002|8,000001|7"        << "7,8,,,,,,,,,,";
+    QTest::newRow("without their zeros")    << false << "SBD|Điểm,2|8,1|7"         << "7,8,,,,,,,,,,";
     QTest::newRow("numbers for codes")      << true  << "000002|8,000001|7"        << none;
     QTest::newRow("before absences")        << true  << "12||7,11||8,10|x|"        << none;
     QTest::newRow("absences, headed")       << true  << "Phách|Vắng|Điểm,12||7"    << none;
