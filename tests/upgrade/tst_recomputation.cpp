@@ -120,6 +120,10 @@ void TestRecomputation::onlyDifferentMarksChange() {
   QCOMPARE(first.changedMarks, 1);
   QCOMPARE(finalMark(), right);
   QCOMPARE(upgrade::recomputeClasses({{kClass, {unit}}}, false).changedMarks, 0);
+  db().exec(
+      "update udediem10101 set ketqua = N'Học lại' where mahs = '1010124A2101' and mahp = ? and lan = 100",
+      {unit});
+  QCOMPARE(upgrade::recomputeClasses({{kClass, {unit}}}, false).changedMarks, 1);
 }
 
 void TestRecomputation::whoStudiesAgainWithTheClassIsAmongThem() {

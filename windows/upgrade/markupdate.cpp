@@ -261,12 +261,13 @@ void udeCapNhat::recompute() {
     showLastRun();
   }
   WriteAudit(windowTitle() + (online ? " Online-> Cập nhật" : " -> Cập nhật - " + plans_->current().text));
-  QString account = QString("Xong - %1\n%2 lớp, %3 học phần của lớp, %4 học viên, %5 điểm thay đổi")
-                        .arg(GetServerNowText())
-                        .arg(classes.size())
-                        .arg(rows.size())
-                        .arg(result.students)
-                        .arg(result.changedMarks);
+  QString account =
+      QString("Xong - %1\n%2 lớp, %3 học phần của lớp, %4 học viên, %5 điểm hoặc kết quả thay đổi")
+          .arg(GetServerNowText())
+          .arg(classes.size())
+          .arg(rows.size())
+          .arg(result.students)
+          .arg(result.changedMarks);
   if (!failures.isEmpty()) account += "\nKhông tính được, điểm cũ giữ nguyên:\n" + shortened(failures);
   ShowInfoMsg(account);
 }

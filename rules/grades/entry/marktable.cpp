@@ -220,8 +220,10 @@ int MarkRows::save(const QString& owner) const {
       if (row.id == 0) {
         changes.added += valuesOf(row) + sql::Params{place.first, place.second};
         if (filled.isEmpty() || filled.last() != place) filled += place;
-      } else if (valuesOf(row) != valuesOf(*std::ranges::find(before, row.id, &MarkRow::id))) {
+      } else if (const MarkRow& old = *std::ranges::find(before, row.id, &MarkRow::id);
+                 valuesOf(row) != valuesOf(old)) {
         changes.changed += valuesOf(row) + sql::Params{row.id};
+        marks += row.value == old.value && row.result != old.result;
       }
     }
     for (const MarkRow& row : before)

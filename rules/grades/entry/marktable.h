@@ -32,7 +32,7 @@ class MarkRows {
   void replace(const QString& student, const QString& code, UnitMarks rows);
   /// Writes what differs from what was read. Once. New marks of a course unit are as visible on the web as
   /// their column is, on the sheet of this class or study group; without one, in the students' classes and
-  /// groups. Gives the number of marks that were added, changed or removed.
+  /// groups. Gives the number of marks that were added, changed or removed, or got another result.
   int save(const QString& owner = {}) const;
 
  private:
