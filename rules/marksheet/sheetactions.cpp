@@ -72,11 +72,10 @@ bool removeOldZeros(const MarkEntry& entry) {
 }
 
 /// Whoever has another result than the sheet's was judged by other hours or limits. That stays until his
-/// class is computed anew. The share that he missed, in brackets, doesn't matter.
+/// class is computed anew.
 bool isDecided(const UnitSheet& sheet, const QString& student) {
   const Mark final = sheet.finalMark(student);
-  const auto withoutShare = [](const QString& result) { return result.section(" (", 0, 0); };
-  return final.value && withoutShare(final.result) != withoutShare(sheet.line(student).result());
+  return final.value && final.result != sheet.line(student).result();
 }
 
 bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {

@@ -1179,8 +1179,8 @@ class MarkSheet : public QObject {
     for (const auto& [key, value] : {std::pair("quydinhCachXet", "1"), {"quydinhsotietvangHocLai", "30"}})
       for (const QString& kind : {QString(), taught.classCode.right(2)}) SetConfig(key + kind, value);
     Sheet(taught).paste(1, "KD02", "7\n6");
-    db().exec("insert into udeMienThi (mahs, mahp, vangLT) values (?, ?, 99)",
-              {taught.students[0], taught.unit});
+    grades::saveRegister({{taught.students[0], taught.unit,
+                           [](grades::RegisterEntry& entry) { entry.absences.theoryExcused = 99; }}});
     db().exec("update udediem10101 set viewWeb = 1 where mahs = ?", {taught.students[0]});
     const QString before = taught.stored(0);
     logInAs("HIEUTRUONG");

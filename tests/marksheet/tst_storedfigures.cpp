@@ -393,22 +393,26 @@ class StoredFigures : public QObject {
   /// Even where the sheet enters zeros for who missed too much, until the class is computed anew.
   void stayWhenTheSheetIsOpened() {
     const Taught taught;
-    const QString passed = taught.students[0], barred = taught.students[1], retaking = taught.students[2];
+    const QString passed = taught.students[0], barred = taught.students[1], retaking = taught.students[2],
+                  failed = taught.students[3];
     const MarkEntry entry = sheetOf(taught);
     saveAbsenceRules(regulationOf(taught.classCode), {.examBan = 30, .restudy = 40, .bySum = true});
     const auto setHours = [&](int hours) {
       db().exec("update udeHocPhan set lythuyet = ?, thuchanh = 0 where mahp = ?", {hours, taught.unit});
     };
     setHours(100);
-    for (const auto& [student, missed] : {std::pair(passed, 25), {barred, 50}, {retaking, 35}}) {
-      storeMarks(entry, {{student, "KD98", 8}, {student, "KD01", 8}});
+    storeMarks(entry, {{failed, "KD02", 2}});
+    for (const auto& [student, missed] :
+         {std::pair(passed, 25), {barred, 50}, {retaking, 35}, {failed, 25}}) {
+      if (student != failed) storeMarks(entry, {{student, "KD98", 8}, {student, "KD01", 8}});
       saveRegister(
           {{student, taught.unit, [missed](RegisterEntry& one) { one.absences.theoryUnexcused = missed; }}});
     }
     const auto open = [&] {
       const UnitSheet sheet(taught.unit, taught.classCode, taught.students);
       marksheet::tidySheet(entry, sheet, EntryGate(entry, taught.students));
-      return storedFailures() + QStringList{taught.stored(0), taught.stored(1), taught.stored(2)};
+      return storedFailures() +
+             QStringList{taught.stored(0), taught.stored(1), taught.stored(2), taught.stored(3)};
     };
     const QStringList before = open();
     QCOMPARE(taught.stored(1), "KD01=8 KD02=0 KD10=8 KD97=3.2 KD98=8 KD99=8");
@@ -425,7 +429,8 @@ class StoredFigures : public QObject {
     QVERIFY(StudyRegister({barred}).entry(barred, taught.unit).restudy);
   }
 
-  /// A good exam no longer stands beside a 0 then. A final mark that somebody has typed over zeros stays.
+  /// A good exam no longer stands beside a 0 then. A final mark that somebody has typed over zeros stays,
+  /// also when he has missed less.
   void whoIsComputedAnewIsFreedOfOldLimits() {
     const Taught taught;
     const MarkEntry entry = sheetOf(taught);
@@ -443,6 +448,7 @@ class StoredFigures : public QObject {
     TinhLaiDiemLop({students[0]}, {taught.unit}, false);
     recomputeMarks(entry, students.mid(1));
     for (const int student : {0, 1}) QCOMPARE(taught.stored(student), "KD01=8 KD10=8 KD98=8 KD99=8");
+    saveRegister({{students[2], taught.unit, [](RegisterEntry& one) { one.absences.theoryUnexcused = 5; }}});
     QCOMPARE(taught.stored(2), "KD01=0 KD02=0 KD10=7 KD97=0 KD99=0");
   }
 

@@ -339,6 +339,7 @@ void UnitSheet::enterBarred(const QString& student, const MarkColumn& column) {
 
 QStringList UnitSheet::takeBackZeros(const QString& student,
                                      const std::function<bool(const MarkColumn&)>& isOpen) {
+  if (line(student).verdict.carriedOver) return {};  // or the final mark that stands alone would go with them
   const QString tag = line(student).verdict.tag;
   const UnitMarks before = rows_->rows(student, unit_);
   QStringList audit;
