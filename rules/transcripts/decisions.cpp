@@ -33,8 +33,8 @@ QString lastSchoolYear(const QString& student, Period period) {
 
 }  // namespace
 
-grades::OpenClasses saveResults(QList<grades::TranscriptResult>& results, const Review& review,
-                                const grades::StoredResults& seen, const QString& command) {
+grades::Waiting saveResults(QList<grades::TranscriptResult>& results, const Review& review,
+                            const grades::StoredResults& seen, const QString& command) {
   if (results.isEmpty()) return {};
   sql::Transaction transaction(db());
   requireRight(command, Right::Edit);
@@ -54,7 +54,7 @@ grades::OpenClasses saveResults(QList<grades::TranscriptResult>& results, const 
     throw Refusal("Điểm vừa được nhập đủ ở máy khác. Hãy đọc lại bảng điểm rồi lưu.");
   grades::FillXepLoaiColumns(results, resultKindOf(review.period), review.period.number(), seen);
   transaction.commit();
-  return waiting.classes;
+  return waiting;
 }
 
 int archiveByDecision(const QStringList& students, const Decision& decision, const QString& command) {

@@ -12,9 +12,9 @@
 namespace transcripts {
 
 /// Stores the students' results of the period by `grades::FillXepLoaiColumns`. Those of the whole course need
-/// the graduation marks. Classes whose period isn't over are taken out of the list, and named.
-grades::OpenClasses saveResults(QList<grades::TranscriptResult>& results, const Review& review,
-                                const grades::StoredResults& seen, const QString& command);
+/// the graduation marks. Those for whom the period isn't over are taken out of the list, and given back.
+grades::Waiting saveResults(QList<grades::TranscriptResult>& results, const Review& review,
+                            const grades::StoredResults& seen, const QString& command);
 
 struct Decision {
   Period period = Period::all();  ///< its last school year is that of the archive

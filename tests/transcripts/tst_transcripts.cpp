@@ -846,6 +846,13 @@ class Transcripts : public QObject {
     for (const QString& student : {code + "02", waiting}) addMarks(student, "9990002", 6, 6, 6);
     window->DoToolBar("luu");
     QCOMPARE(grades::StoredResults({waiting}).value(waiting, ResultKind::Year, 1).note, "chưa thi");
+
+    // Nothing is kept for who has left, and nobody is asked about it again.
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD03' where mahs = ?", {waiting});
+    QVERIFY(window->grid().editCell(window->grid().findRow(waiting), "GhiChu", "bảo lưu"));
+    window->DoToolBar("luu");
+    window->DoToolBar("loadd1");
+    QVERIFY2(answers.shown.last().contains("2 sinh viên"), qPrintable(answers.shown.last()));
   }
 
   void conductIsCountedByTheScaleThatRanked() {

@@ -424,22 +424,22 @@ bool MarkTranscript::save() {
       computed_[result.student] = result.computed;
     stored_.emplace(codesOf(students_));
   };
-  grades::OpenClasses open;
+  grades::Waiting waiting;
   try {
-    open = saveResults(results, review_, *stored_, command_);
+    waiting = saveResults(results, review_, *stored_, command_);
   } catch (const Overtaken&) {
     show();
     throw;
   }
-  for (const grades::TranscriptResult& result : std::as_const(results))
-    grid_->setRowChanged(grid_->findRow(result.student), false);
+  for (const int row : grid::changedRows(*grid_))  // nothing can be stored for who has left
+    if (!waiting.students.contains(studentAt(row))) grid_->setRowChanged(row, false);
   const QList<int> unsaved = grid::changedRows(*grid_);
   setChanged(!unsaved.isEmpty());
   show();
   ShowInfoMsg(
       QString("Đã lưu kết quả học tập của %1 sinh viên.").arg(results.size()) +
       (unsaved.isEmpty() ? "" : "\nChưa lưu những gì đã nhập cho:" + RowNames(*grid_, unsaved, "hoten")) +
-      grades::openNote(open));
+      grades::openNote(waiting.classes));
   return unsaved.isEmpty();
 }
 
