@@ -12,6 +12,7 @@
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
+#include "rules/exams/candidates.h"
 #include "rules/exams/register/eligibility.h"
 #include "rules/exams/roommarks.h"
 #include "rules/grades/entry/markentry.h"
