@@ -655,6 +655,8 @@ class TestClipImport : public QObject {
     add("the word for women alone", "TT|Họ tên|Giới tính\n1|Võ Hân|Nữ\n2|Hồ Mai|\n3|Bùi Tú|", "1 0 0 1");
     add("some of them apart", "TT|Họ tên|Nữ|Nữ (DTTS)\n1|Lê An||\n2|Võ Hân|x|\n3|Hồ Mai|x|x", "1 0 0");
     add("counts by class", "TT|Lớp|Nữ|Họ tên\n1|25A|12|Lê An\n2|25B|8|Võ Hân", "1 1 0");
+    add("numbered women", "TT|Họ tên|Nữ\n1|Lê An|\n2|Võ Hân|1\n3|Hồ Mai|2\n4|Bùi Tú|\n5|Lý Tư|3\n6|Lý Nga|4",
+        "1 0 0 1 0 0");
     add("noughts for all", "TT|Họ tên|Nữ\n1|Lê An|0\n2|Võ Hân|0", "1 1 0");
     add("a column's number alone", "TT|Họ tên|Nữ\n1|2|3\n1|Lê An|\n2|Bùi Tú|", "1 1 0 1");
     add("nobody", "TT|Họ tên|Nữ\n1|Lê An|\n2|Hồ Mai|\n3|Bùi Tú|", "1 1 0 1");

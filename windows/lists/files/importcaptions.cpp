@@ -450,7 +450,12 @@ void Captions::chooseWomen(const Block& block, Headings& headings) const {
   if (sex == columns_.end() || std::ranges::any_of(headings.words, isMen)) return;
   const auto counts = [&](qsizetype column) {
     const QStringList texts = textsOf(rows_.mid(block.last + 1), {column, 0});
-    const auto numbers = std::ranges::count_if(texts, [](auto& text) { return text.toInt() > 1; });
+    int number = 0;
+    const auto isCount = [&](const QString& text) {
+      const int next = std::exchange(number, text.toInt()) + 1;  // as where the women are numbered
+      return number > 1 && number != next;
+    };
+    const auto numbers = std::ranges::count_if(texts, isCount);
     return 2 * numbers > texts.size() - texts.count("0") + 1;  // one may be the column's own
   };
   for (qsizetype column = width_ - 1; column >= 0; --column)
