@@ -658,7 +658,7 @@ class TestClipImport : public QObject {
     add("numbered women", "TT|Họ tên|Nữ\n1|Lê An|\n2|Võ Hân|1\n3|Hồ Mai|2\n4|Bùi Tú|\n5|Lý Tư|3\n6|Lý Nga|4",
         "1 0 0 1 0 0");
     add("noughts for all", "TT|Họ tên|Nữ\n1|Lê An|0\n2|Võ Hân|0", "1 1 0");
-    add("a column's number alone", "TT|Họ tên|Nữ\n1|2|3\n1|Lê An|\n2|Bùi Tú|", "1 1 0 1");
+    add("a column's number alone", "TT|Họ tên|Nữ\n1|2|3\n1|Lê An|\n2|Võ Hân|\n3|Bùi Tú|", "1 1 0 1");
     add("nobody", "TT|Họ tên|Nữ\n1|Lê An|\n2|Hồ Mai|\n3|Bùi Tú|", "1 1 0 1");
     add("both", "TT|Họ tên|Nam|Nữ\n1|Lê An||x\n2|Hồ Mai|x|\n3|Lý Tư||x", "1 1 1 0");
   }
@@ -683,9 +683,14 @@ class TestClipImport : public QObject {
     Answers answers;
     answers.give(true);
     window.update();
-    QStringList men;
-    for (int row = 1; row <= people.rowCount(); ++row) men += people.isChecked(row, "GioiTinh") ? "1" : "0";
+    QStringList men, named;
+    for (int row = 1; row <= people.rowCount(); ++row) {
+      men += people.isChecked(row, "GioiTinh") ? "1" : "0";
+      if (file.contains(people.text(row, "Hoten"))) named += men.last();
+    }
     QTEST(men.join(' '), "men");
+    const QString told = answers.shown.last().section("Giới tính: ", 1).section('\n', 0, 0);
+    if (!told.isEmpty()) QCOMPARE(told, QString("%1 nữ, %2 nam").arg(named.count("0")).arg(named.count("1")));
   }
 
   void bothHalvesOfANameAreOne_data() {

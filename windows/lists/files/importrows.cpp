@@ -179,13 +179,15 @@ QString tellSexes(QList<QStringList>& rows, const ColumnChoice& columns, const g
   const grid::Column ticks("", "", 0, grid::Cell::Check, grid::Words(ofWomen ? "Nữ/Nam" : "Nam/Nữ"));
   int women = 0, men = 0;
   for (const auto& [row, mark] : marks.asKeyValueRange()) {
+    const Target& target = targets.lines[row];
     const bool saysNothing = column == ticked ? filled.isEmpty() : mark.isEmpty();
-    if (saysNothing && targets.lines[row].kind == Target::Row) continue;
-    const bool isWoman = grid::tickCalled(ticks, mark).value_or(ofWomen) == ofWomen;
+    const bool isWoman = saysNothing && target.kind == Target::Row
+                             ? !destination.isChecked(target.row, sex->to)
+                             : grid::tickCalled(ticks, mark).value_or(ofWomen) == ofWomen;
     if (ofWomen) rows[row][column] = isWoman ? "Nữ" : "Nam";
     ++(isWoman ? women : men);
   }
-  return women + men == 0 ? QString() : QString("\n\nGiới tính: %1 nữ, %2 nam").arg(women).arg(men);
+  return QString("\n\nGiới tính: %1 nữ, %2 nam").arg(women).arg(men);
 }
 
 QString fedText(const QStringList& line, const Feed& feed) {
