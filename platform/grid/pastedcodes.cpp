@@ -82,8 +82,9 @@ void Pasted::beginAtCodes() {
     for (int row = 1; row <= grid.rowCount(); ++row) codes += grid.text(row, named);
     for (QStringList& line : lines) line[0] = withZeros(line[0], codes);
   }
-  const QStringList texts = withoutBlanks(textsOf(first)), more = withoutBlanks(textsOf(2));
-  QStringList shown;
+  const QStringList texts = withoutBlanks(textsOf(first));
+  QStringList more, shown;
+  for (const QStringList& line : lines) more += withoutBlanks(line.mid(2));
   for (const int row : rows) shown += grid.text(row, named);
   if (first == 1) {  // running numbers may be on the codes, and the codes on the marks
     const auto isNoMark = [&](const QString& text) { return !isUpToTen(text) || shown.contains(text); };
