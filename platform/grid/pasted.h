@@ -26,7 +26,7 @@ struct Pasted {
   QList<int> owners = {};      ///< the rows that the lines name, 0 where none or several have the name
   QStringList ownerless = {};  ///< texts of last lines without a name, which are left out
   bool isScattered = false;    ///< the rows don't follow each other
-  bool needsCodes = false;     ///< the lines begin with them, though the cursor was on the marks
+  bool needsCodes = false;     ///< each line has to begin with one that is shown
   bool isUnclear = false;      ///< whether codes or marks stand there
 
   void fillRows();                         ///< one copied cell goes into each

@@ -41,7 +41,7 @@ bool isCaptionOf(const Column& column, const QString& text) {
 QString withZeros(const QString& text, const QStringList& codes) {
   QStringList found;
   for (const QString& code : codes)
-    if (sys::lacksZeros(text, code)) found += code;
+    if (text == code || sys::lacksZeros(text, code)) found += code;
   return found.size() == 1 ? found[0] : text;
 }
 
@@ -89,6 +89,11 @@ void Pasted::beginAtCodes() {
   if (first == 1) {  // running numbers may be on the codes, and the codes on the marks
     const auto isNoMark = [&](const QString& text) { return !isUpToTen(text) || shown.contains(text); };
     isUnclear = !more.isEmpty() && areCodes(texts) && std::ranges::any_of(texts, isNoMark);
+    // Candidate "000001" isn't code "1".
+    const auto isOther = [pasted = textsOf(0)](const QString& code) {
+      return withZeros(code, pasted) != code;
+    };
+    needsCodes = std::ranges::any_of(shown, isOther);
     return;
   }
   if (more.isEmpty() && withoutBlanks(textsOf(1)).isEmpty()) {  // marks, unless it is the column of the codes
@@ -109,15 +114,16 @@ QString Pasted::unclearCode() const {
   const qsizetype line = needsCodes ? owners.indexOf(0) : -1;
   if (!isUnclear && line < 0) return {};
   const QString caption = grid.columnAt(codeColumn()).caption.simplified();
-  return isUnclear ? Grid::tr(
-                         "Không rõ cột nào là mã, cột nào là điểm, nên chưa dán ô nào. "
-                         "Hãy copy chỉ hai cột \"%1\" và điểm, kèm tên cột, hoặc dán từng cột điểm một")
-                         .arg(caption)
-                   : Grid::tr(
-                         "Theo \"%1\" không rõ dòng \"%2\" là của ai, nên chưa dán ô nào. "
-                         "Hãy copy kèm tên cột, sửa dòng đó hoặc cho hiện danh sách theo đúng mã đó; "
-                         "nếu cột đầu là điểm, hãy dán từng cột điểm một")
-                         .arg(caption, lines[line].join(QStringLiteral(" | ")).simplified());
+  return isUnclear
+             ? Grid::tr(
+                   "Không rõ cột nào là mã, cột nào là điểm, nên chưa dán ô nào. "
+                   "Hãy copy chỉ hai cột \"%1\" và điểm, kèm tên cột, hoặc dán từng cột điểm một")
+                   .arg(caption)
+             : Grid::tr(
+                   "Theo \"%1\" không rõ dòng \"%2\" là của ai, nên chưa dán ô nào. "
+                   "Hãy copy \"%1\" và điểm kèm tên cột, sửa dòng đó hoặc hiện danh sách theo đúng mã đó; "
+                   "nếu cột đầu là điểm, hãy dán từng cột điểm một")
+                   .arg(caption, lines[line].join(QStringLiteral(" | ")).simplified());
 }
 
 }  // namespace grid

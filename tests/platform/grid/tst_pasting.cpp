@@ -418,6 +418,16 @@ class Pasting : public QObject {
     QCOMPARE(sheet.marks().join(','), "0983509909,912345678,0912345678");
   }
 
+  /// Beside "000001" there may be a candidate "1", but no code is the same as a number with more zeros.
+  void zerosTellNumbersApart() {
+    Room room(false, {1, 2}, {1, 2}), coded(true, {1, 2}, {1, 2});
+    room.setText(2, "ma", "1");
+    room.paste({"SBD\tĐiểm", "1\t8"});
+    QCOMPARE(room.marks().join(','), ",8");
+    coded.paste({"000001\t8", "000002\t7"}, "ma");
+    QCOMPARE(coded.marks().join(','), ",");
+  }
+
   void whatIsCopiedHereKnowsItsRows() {
     Sheet sheet({"An", "Bình", "Chi", "Dung"}, {"Bình"});
     sheet.paste({"1", "2", "3", "4"});
