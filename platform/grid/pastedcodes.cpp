@@ -76,6 +76,7 @@ void Pasted::beginAtCodes() {
   const qsizetype first = columns[0] == named ? 1 : 0;
   if (named == 0 || first == columns.size() || !takesMarks(grid.columnAt(columns[first]))) return;
   const bool isHeaded = lines.size() > 1 && isCaptionOf(grid.columnAt(named), lines[0][0]);
+  const bool isOtherColumn = isHeaded && !isCaptionOf(grid.columnAt(columns[first]), lines[0].value(first));
   if (isHeaded) {
     dropLine(0);
     QStringList codes;
@@ -86,9 +87,10 @@ void Pasted::beginAtCodes() {
   QStringList more, shown;
   for (const QStringList& line : lines) more += withoutBlanks(line.mid(2));
   for (const int row : rows) shown += grid.text(row, named);
-  if (first == 1) {  // running numbers may be on the codes, and the codes on the marks
+  if (first == 1) {  // running numbers may be on the codes, and codes or absences on the marks
     const auto isNoMark = [&](const QString& text) { return !isUpToTen(text) || shown.contains(text); };
-    isUnclear = !more.isEmpty() && areCodes(texts) && std::ranges::any_of(texts, isNoMark);
+    isUnclear =
+        !more.isEmpty() && (isOtherColumn || (areCodes(texts) && std::ranges::any_of(texts, isNoMark)));
     // Candidate "000001" isn't code "1".
     const auto isOther = [pasted = textsOf(0)](const QString& code) {
       return withZeros(code, pasted) != code;

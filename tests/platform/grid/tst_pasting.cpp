@@ -428,6 +428,15 @@ class Pasting : public QObject {
     QCOMPARE(coded.marks().join(','), ",");
   }
 
+  /// The cursor is on the codes, so that each column would go into the one below it.
+  void absencesPushNoMarksAside() {
+    Room room(true, {1, 2}, {1, 2});
+    room.paste({"Phách\tVắng\tĐiểm", "1\t\t5"}, "ma");
+    QCOMPARE(room.text(1, "diem") + room.text(1, "diem2"), "");
+    room.paste({"Phách\tĐiểm\tĐiểm 2", "1\t6\t5"}, "ma");
+    QCOMPARE(room.text(1, "diem") + room.text(1, "diem2"), "65");
+  }
+
   void whatIsCopiedHereKnowsItsRows() {
     Sheet sheet({"An", "Bình", "Chi", "Dung"}, {"Bình"});
     sheet.paste({"1", "2", "3", "4"});
