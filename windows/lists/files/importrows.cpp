@@ -187,7 +187,7 @@ QString tellSexes(QList<QStringList>& rows, const ColumnChoice& columns, const g
     if (ofWomen) rows[row][column] = isWoman ? "Nữ" : "Nam";
     ++(isWoman ? women : men);
   }
-  return QString("\n\nGiới tính: %1 nữ, %2 nam").arg(women).arg(men);
+  return marks.isEmpty() ? QString() : QString("\n\nGiới tính: %1 nữ, %2 nam").arg(women).arg(men);
 }
 
 QString fedText(const QStringList& line, const Feed& feed) {
