@@ -180,7 +180,7 @@ class Conduct : public QObject {
       RL_NhapDiem entry(class_);
       chooseIn(entry, "CboNam", "2024");
     }
-    for (const auto& [day, term] : {std::pair(QDate(2026, 1, 20), 1), {QDate(2026, 1, 21), kTerm + 1}}) {
+    for (const auto& [day, term] : {std::pair(QDate(2026, 1, 20), 1), {QDate(2026, 1, 21), kTerm}}) {
       sys::setToday(day);
       QCOMPARE(shown(), QString("Học kỳ: %1").arg(term));
     }

@@ -17,7 +17,7 @@ namespace {
 
 /// What the user chose last, "20252", and when; the school's own value is of an older version.
 constexpr char kTermSetting[] = "renluyenHocKy", kDay[] = "dd/MM/yyyy";
-/// A term is still assessed when the next one has begun, but not half a year later.
+/// A term is still assessed when the next one has begun, so it opens then, but not half a year later.
 constexpr int kMonthsKept = 2;
 
 }  // namespace
@@ -42,14 +42,15 @@ void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
 void ConductWindow::listYears(const QString& code, const QString& wanted) {
   code_ = code;
   const QString shown = years_->currentKey() + digits_->currentKey();
+  const QDate before = sys::today().addMonths(-kMonthsKept);
   const QString present = plans::planAt(sys::today()).code;
   QString chosenOn, last = GetConfig(kTermSetting, {}, Scope::User, &chosenOn);
-  const bool isOld = QDate::fromString(chosenOn, kDay).addMonths(kMonthsKept) < sys::today();
+  const bool isOld = QDate::fromString(chosenOn, kDay) < before;
   if (!present.isEmpty() && (isOld || last > present)) last.clear();
   const int cohort = cohortYear(code), now = sys::today().year();
   years_->setItems(code.size() >= kClassCode ? schoolYearItems(cohort, cohort + GetSoHocKyNganh(code) / 2)
                                              : schoolYearItems(now - 5, now + 5));
-  const QStringList terms{wanted, shown, last, present};
+  const QStringList terms{wanted, last, plans::planAt(before).code, shown, present};
   const auto term = std::ranges::find_if(terms, [&](const QString& one) {  // the first that is offered
     return years_->selectKey(planYear(one));
   });
