@@ -59,8 +59,7 @@ struct WindowArea::Private {
   void showTitle(QWidget* window) {
     const int tab = tabOf(window);
     if (tab < 0) return;
-    QString title = window->windowTitle();
-    title.replace("[*]", window->isWindowModified() ? "*" : "");
+    const QString title = window->windowTitle();
     tabs->setTabText(tab, plainCaption(title));
     tabs->setTabToolTip(tab, title);
     if (window->testAttribute(Qt::WA_SetWindowIcon)) tabs->setTabIcon(tab, window->windowIcon());
@@ -107,6 +106,7 @@ WindowArea::WindowArea(QWidget* parent) : QWidget(parent), d(std::make_unique<Pr
   d->tabs->setElideMode(Qt::ElideMiddle);  // the end names the class
   d->tabs->setMovable(true);
   d->tabs->setTabsClosable(true);
+  d->tabs->setSelectionBehaviorOnRemove(QTabBar::SelectPreviousTab);  // from a preview back to its list
   d->tabs->setFocusPolicy(Qt::NoFocus);
   d->tabs->setContextMenuPolicy(Qt::CustomContextMenu);
   d->tabs->installEventFilter(this);
@@ -208,8 +208,7 @@ bool WindowArea::eventFilter(QObject* watched, QEvent* event) {
     return false;
   }
   auto* window = static_cast<QWidget*>(watched);
-  if (event->type() == QEvent::WindowTitleChange || event->type() == QEvent::ModifiedChange ||
-      event->type() == QEvent::WindowIconChange)
+  if (event->type() == QEvent::WindowTitleChange || event->type() == QEvent::WindowIconChange)
     d->showTitle(window);
   if (event->type() != QEvent::Close || d->closing.contains(window)) return false;
   // The window decides first; only then does its tab go.

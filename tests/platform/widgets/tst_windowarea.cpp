@@ -60,6 +60,16 @@ class TestWindowArea : public QObject {
     QVERIFY(area.windows().isEmpty());
   }
 
+  /// The next digit would overwrite a mark of the sheet that stands beside it.
+  void aClosedPreviewLeadsBackToItsList() {
+    WindowArea area;
+    for (const char* title : {"Danh sách", "Bảng điểm", "Xem trước"}) area.add(new Child(title));
+    area.activate(area.windows()[0]);
+    area.activate(area.windows()[2]);
+    area.close(area.current());
+    QCOMPARE(area.current()->windowTitle(), QString("Danh sách"));
+  }
+
   void manyTabsStayReadableAndScroll() {
     WindowArea area;
     area.resize(900, 300);
