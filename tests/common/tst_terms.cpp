@@ -45,7 +45,7 @@ class TestTerms : public QObject {
     QTest::newRow("37") << "37" << true << 7 << QPointF(4, 4);
     QTest::newRow("43") << "43" << true << 42 << QPointF(0, 5);
     QTest::newRow("41") << "41" << false << 3 << QPointF(5, 5);
-    QTest::newRow("34 is none") << "34" << false << 0 << QPointF(5, 5);
+    QTest::newRow("30 is none") << "30" << false << 0 << QPointF(5, 5);
   }
   void regulations() {
     QFETCH(QString, levelAndMode);
