@@ -58,6 +58,10 @@ struct Pasted {
   int codeColumn() const;
   bool areHidden(const QStringList& texts) const;
   void beginAtCodes();
+  QStringList takeCaptions();
+  QStringList shownCodes() const;
+  void compareWithCodes(const QStringList& captions, bool hasMore);
+  void moveToCodes(bool isHeaded);
   QString unclearCode() const;
   QString nameAt(int row, int column) const;
   QString nameOf(int row) const;

@@ -70,43 +70,64 @@ bool Pasted::areHidden(const QStringList& texts) const {
 }
 
 /// Lines that begin with codes begin in their column, though the cursor is on the marks. One column of marks
-/// stands beside them: with more, the first may be running numbers, or the second tell who was absent.
+/// stands beside them: with more, the first may be running numbers or envelopes, or the second tell who was
+/// absent.
 void Pasted::beginAtCodes() {
   const int named = codeColumn();
   const qsizetype first = columns[0] == named ? 1 : 0;
   if (named == 0 || first == columns.size() || !takesMarks(grid.columnAt(columns[first]))) return;
-  const bool isHeaded = lines.size() > 1 && isCaptionOf(grid.columnAt(named), lines[0][0]);
-  const bool isOtherColumn = isHeaded && !isCaptionOf(grid.columnAt(columns[first]), lines[0].value(first));
-  if (isHeaded) {
-    dropLine(0);
-    QStringList codes;
-    for (int row = 1; row <= grid.rowCount(); ++row) codes += grid.text(row, named);
-    for (QStringList& line : lines) line[0] = withZeros(line[0], codes);
-  }
-  const QStringList texts = withoutBlanks(textsOf(first));
-  QStringList more, shown;
+  const QStringList captions = takeCaptions();
+  QStringList more;
   for (const QStringList& line : lines) more += withoutBlanks(line.mid(2));
-  for (const int row : rows) shown += grid.text(row, named);
-  if (first == 1) {  // running numbers may be on the codes, and codes or absences on the marks
-    const auto isNoMark = [&](const QString& text) { return !isUpToTen(text) || shown.contains(text); };
-    isUnclear =
-        !more.isEmpty() && (isOtherColumn || (areCodes(texts) && std::ranges::any_of(texts, isNoMark)));
-    // Candidate "000001" isn't code "1".
-    const auto isOther = [pasted = textsOf(0)](const QString& code) {
-      return withZeros(code, pasted) != code;
-    };
-    needsCodes = std::ranges::any_of(shown, isOther);
-    return;
-  }
-  if (more.isEmpty() && withoutBlanks(textsOf(1)).isEmpty()) {  // marks, unless it is the column of the codes
-    isUnclear = isHeaded || std::ranges::is_permutation(texts, withoutBlanks(shown));
-    return;
-  }
+  if (first == 1)
+    compareWithCodes(captions, !more.isEmpty());
+  else if (!more.isEmpty())
+    isUnclear = true;
+  else if (withoutBlanks(textsOf(1)).isEmpty())  // marks, unless it is the column of the codes
+    isUnclear = !captions.isEmpty() || std::ranges::is_permutation(withoutBlanks(textsOf(0)), shownCodes());
+  else
+    moveToCodes(!captions.isEmpty());
+}
+
+/// The first line, if it says that codes stand below. They get back their zeros.
+QStringList Pasted::takeCaptions() {
+  const int named = codeColumn();
+  if (lines.size() < 2 || !isCaptionOf(grid.columnAt(named), lines[0][0])) return {};
+  const QStringList captions = lines[0];
+  dropLine(0);
+  QStringList codes;
+  for (int row = 1; row <= grid.rowCount(); ++row) codes += grid.text(row, named);
+  for (QStringList& line : lines) line[0] = withZeros(line[0], codes);
+  return captions;
+}
+
+QStringList Pasted::shownCodes() const {
+  QStringList shown;
+  for (const int row : rows) shown += grid.text(row, codeColumn());
+  return withoutBlanks(shown);
+}
+
+/// With the cursor on the codes, running numbers may be there, and codes or absences on the marks.
+void Pasted::compareWithCodes(const QStringList& captions, bool hasMore) {
+  const QStringList texts = withoutBlanks(textsOf(1)), shown = shownCodes();
+  const bool isOtherColumn =
+      !captions.isEmpty() && !isCaptionOf(grid.columnAt(columns[1]), captions.value(1));
+  const auto isNoMark = [&](const QString& text) { return !isUpToTen(text) || shown.contains(text); };
+  isUnclear = hasMore && (isOtherColumn || (areCodes(texts) && std::ranges::any_of(texts, isNoMark)));
+  // Candidate "000001" isn't code "1".
+  const auto isOther = [pasted = textsOf(0)](const QString& code) { return withZeros(code, pasted) != code; };
+  needsCodes = std::ranges::any_of(shown, isOther);
+}
+
+/// Two columns, from the marks on, are codes and marks, or marks alone.
+void Pasted::moveToCodes(bool isHeaded) {
+  const QStringList texts = withoutBlanks(textsOf(0));
   needsCodes = isHeaded || areCodes(texts);
   if (!needsCodes) return;
+  const int named = codeColumn();
   const Column& next = grid.columnAt(columns.value(1, named));
   const bool isNextTyped = takesMarks(next) && !next.passedOver;
-  isUnclear = !more.isEmpty() || (!isHeaded && isNextTyped && std::ranges::all_of(texts, isUpToTen));
+  isUnclear = !isHeaded && isNextTyped && std::ranges::all_of(texts, isUpToTen);
   if (isHeaded || !areHidden(texts)) columns.prepend(named);
   while (lines.size() > 1 && withoutBlanks(lines.last()).isEmpty()) dropLine(lines.size() - 1);
 }

@@ -475,6 +475,7 @@ class Pasting : public QObject {
     QTest::newRow("numbers for codes")      << true  << "000002|8,000001|7"        << none;
     QTest::newRow("before absences")        << true  << "12||7,11||8,10|x|"        << none;
     QTest::newRow("absences, headed")       << true  << "Phách|Vắng|Điểm,12||7"    << none;
+    QTest::newRow("behind envelopes")       << true  << "1|12|7,1|11|8,1|10|9"     << none;
     QTest::newRow("before two blanks")      << true  << "12|||7,11|||8"            << none;
     QTest::newRow("marks or codes")         << true  << "5|7,6|8,7|9,8|6"          << none;
     QTest::newRow("marks")                  << true  << "5|7,6.5|8,7|9,8|6"        << "5,6.5,7,8,,,,,,,,";
