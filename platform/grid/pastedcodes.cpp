@@ -137,16 +137,19 @@ QString Pasted::unclearCode() const {
   const qsizetype line = needsCodes ? owners.indexOf(0) : -1;
   if (!isUnclear && line < 0) return {};
   const QString caption = grid.columnAt(codeColumn()).caption.simplified();
-  return isUnclear
-             ? Grid::tr(
-                   "Không rõ cột nào là mã, cột nào là điểm, nên chưa dán ô nào. "
-                   "Hãy copy chỉ hai cột \"%1\" và điểm, kèm tên cột, hoặc dán từng cột điểm một")
-                   .arg(caption)
-             : Grid::tr(
-                   "Theo \"%1\" không rõ dòng \"%2\" là của ai, nên chưa dán ô nào. "
-                   "Hãy copy \"%1\" và điểm kèm tên cột, sửa dòng đó hoặc hiện danh sách theo đúng mã đó; "
-                   "nếu cột đầu là điểm, hãy dán từng cột điểm một")
-                   .arg(caption, lines[line].join(QStringLiteral(" | ")).simplified());
+  const QString why =
+      isUnclear
+          ? Grid::tr(
+                "Không rõ cột nào là mã, cột nào là điểm, nên chưa dán ô nào. "
+                "Danh sách có \"%1\" thì đặt cột mang đúng tên ấy trước cột điểm, copy chỉ hai cột này, "
+                "kèm tên cột, rồi dán vào cột điểm")
+                .arg(caption)
+          : Grid::tr(
+                "Theo \"%1\" không rõ dòng \"%2\" là của ai, nên chưa dán ô nào. "
+                "Hãy copy cột \"%1\" đứng trước cột điểm, kèm tên cột, sửa dòng đó hoặc hiện danh sách theo "
+                "đúng mã đó")
+                .arg(caption, lines[line].join(QStringLiteral(" | ")).simplified());
+  return why + Grid::tr("; không có mã thì dán từng cột điểm một, theo đúng thứ tự ở đây");
 }
 
 }  // namespace grid
