@@ -305,11 +305,19 @@ QString Pasted::shiftedColumn() const {
   return {};
 }
 
-/// A heading or words that a column can't have got. One that names somebody heads none.
+/// Words that a column can't have got, or a heading. Whoever pastes names on marks would drop the heading in
+/// vain. A line that names somebody heads none.
 QString Pasted::unfitColumn() const {
   const QStringList first = lines.value(0);
   const bool namesFirst = !owners.empty() && owners[0] > 0;
-  for (qsizetype c = 0; c < std::min(columns.size(), first.size()); ++c) {
+  const qsizetype width = std::min(columns.size(), first.size());
+  for (qsizetype c = 0; c < width; ++c)
+    if (const Column& about = grid.columnAt(columns[c]);
+        about.kind == Cell::Number && first.size() > 1 && std::ranges::all_of(textsOf(c), isWord))
+      return Grid::
+          tr("Cột \"%1\" nhận toàn chữ, nên chưa dán ô nào. Hãy dùng nút \"Cập nhật … Clipboard\", nếu có")
+              .arg(about.caption.simplified());
+  for (qsizetype c = 0; c < width; ++c) {
     const Column& about = grid.columnAt(columns[c]);
     const QStringList texts = textsOf(c);
     // Where texts are typed, one number may follow a word.
@@ -317,8 +325,6 @@ QString Pasted::unfitColumn() const {
       return Grid::tr(
                  "\"%1\" có lẽ là tên cột, nên chưa dán ô nào. Hãy copy lại, bỏ dòng đó hoặc để trống ô đó")
           .arg(texts[0].simplified());
-    if (about.kind == Cell::Number && first.size() > 1 && std::ranges::all_of(texts, isWord))
-      return Grid::tr("Cột \"%1\" nhận toàn chữ, nên chưa dán ô nào").arg(about.caption.simplified());
   }
   return {};
 }

@@ -390,7 +390,9 @@ class TypingTest : public QObject {
     add("a namesake", 1, "1\tLê An\t5\n3\tLê Hòa\t6", "  ",
         "Dòng của 2 nhận dữ liệu của 3, nên chưa dán ô nào. Hãy copy đúng cột và thứ tự ở đây");
     add("one column too far", 3, "Lê An\t5\nLê Hòa\t6", "  ",
-        "Cột \"Điểm\" nhận toàn chữ, nên chưa dán ô nào");
+        "Cột \"Điểm\" nhận toàn chữ, nên chưa dán ô nào. Hãy dùng nút \"Cập nhật … Clipboard\", nếu có");
+    add("two too far, headed", 3, "Số\tTên\n1\tLê An\n2\tLê Hòa", "  ",
+        "Cột \"Điểm 2\" nhận toàn chữ, nên chưa dán ô nào. Hãy dùng nút \"Cập nhật … Clipboard\", nếu có");
   }
   void namesTellWhoseMarksArePasted() {
     QFETCH(int, column);
