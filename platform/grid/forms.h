@@ -22,7 +22,8 @@ QString asShown(const Column& column, const QString& text);
 bool isSameValue(const Column& column, const QString& text, const QString& other, bool isLocked);
 
 /// The items that a text can mean: those of this name, else that of this code, else those whose name is
-/// spelled another way. Of namesakes a copied code chooses one.
+/// spelled another way, else those that are called so under a heading whose name follows theirs, as schools
+/// under their provinces. Of namesakes a copied code chooses one.
 QList<const ui::ComboItem*> findItems(const ui::ComboItems& items, const QString& typed, const QString& code);
 
 }  // namespace grid

@@ -55,6 +55,7 @@ class Fields : public QObject {
                  {"ngaySinh", "5.5.04", "05/05/2004"},
                  {"NoiSinh", GetTenDiaPhuong(commune.left(2)), commune.left(2)},
                  {"TNPTTH", GetTenDiaPhuong(school), school},
+                 {"TNPTTH", one("select TenDP from udeDiaPhuong where madp = ?", {school}), school},
                  {"Doituong", "Hộ nghèo", "DO03"},
                  {"NopHS", "x", "1"},
                  {"Diem1", "7,5", "7.5"},

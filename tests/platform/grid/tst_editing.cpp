@@ -244,12 +244,25 @@ class EditingTest : public QObject {
     sheet.press(Qt::Key_Delete);
     QCOMPARE(sheet.text(1, "tinh") + sheet.code(1, "tinh"), QString());
 
-    sheet.setListItems("tinh",
-                       ui::ComboItems{{"Hòa Bình", "23", 1}, {"Lê Thúy", "1", 2}, {"Lê Thuý", "2", 3}});
-    for (const auto& [typed, code] : {std::pair("Hoà Bình", "23"), {"Lê Thuý", "2"}, {"lê thúy", "1"}}) {
+    sheet.setListItems("tinh", ui::ComboItems{{"Hòa Bình", "23", 1},
+                                              {"Lê Thúy", "1", 2},
+                                              {"Lê Thuý", "2", 3},
+                                              {"Vợ, chồng", "3", 4},
+                                              {"Huế", "46", 0, {}, true},
+                                              {"THPT Hai Bà Trưng, Huế", "46001", 5},
+                                              {"THPT Thuận Hóa, Huế", "46002", 6},
+                                              {"Hà Nội", "01", 0, {}, true},
+                                              {"THPT Hai Bà Trưng, Hà Nội", "01001", 7}});
+    for (const auto& [typed, code] : {std::pair("Hoà Bình", "23"),
+                                      {"Lê Thuý", "2"},
+                                      {"lê thúy", "1"},
+                                      {"THPT Thuận Hoá", "46002"},
+                                      {"", ""}}) {
       QVERIFY(sheet.editCell(1, "tinh", typed));
       QCOMPARE(sheet.code(1, "tinh"), code);
     }
+    for (const char* typed : {"THPT Hai Bà Trưng", "THPT Thuận Hóa, Hà Nội", "Vợ", "Huế"})
+      QVERIFY(!sheet.editCell(1, "tinh", typed));
   }
 
   void picksADate() {
