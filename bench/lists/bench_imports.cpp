@@ -19,6 +19,7 @@ double lineOf(int people, Study study) {
   list.setColumns(std::vector<grid::Column>{{"mahs", "Mã HS", 90, Cell::Text, Names(RowName::Given)},
                                             {"hoten", "Họ và Tên", 160, Cell::Text, Names(RowName::Title)},
                                             {"ngaysinh", "Ngày sinh", 90},
+                                            {"soHS", "Số HS", 50},
                                             {"gc", "Ghi chú", 90}});
   const grid::Grid::Loading loading(list);
   QList<QStringList> file;

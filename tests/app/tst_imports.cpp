@@ -6,12 +6,15 @@
 
 #include "data/school/school.h"
 #include "grid/listing.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/portallogin.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/texts.h"
+#include "rules/records/access.h"
+#include "rules/records/students.h"
 #include "system/machine.h"
 #include "tests/marksheet/taught.h"
 #include "tests/support/answers.h"
@@ -596,6 +599,36 @@ class Imports : public QObject {
     QVERIFY2(answers.shown.last().contains(name + ": mới, đang học lớp "), qPrintable(answers.shown.last()));
     QVERIFY(!answers.shown.last().contains("Hồ Quý Lạ: mới"));
     QCOMPARE(window.grid().rowCount(), before);
+  }
+
+  /// The round's table is read in again, longer by now. Somebody has applied last year. "Lớp" is that of
+  /// their school.
+  void whoHasGotAClassIsAskedAbout() {
+    Answers answers;
+    const auto people = [](const char* which) {
+      return db().query(QString("select top 4 mahs, Hoten, ngaySinh, CMND from udeHoSoSV where mahs like "
+                                "'%1%' and TrungTuyen = 1 order by mahs")
+                            .arg(which));
+    };
+    QList<QStringList> file{{"Họ và tên", "Ngày sinh", "Số CCCD", "Lớp"}};
+    QStringList applicants;
+    for (const char* round : {"2010126", "2010225"})
+      for (const sql::Row row : people(round)) {
+        file += {row.text(1), row.text(2), row.text(3), "12A1"};
+        applicants += row.text(0);
+      }
+    file.resize(6);
+    const QString classCode = runningClass().code;
+    QVERIFY(records::moveStudents(applicants.mid(0, 3), classCode, records::kStudentList).failed.isEmpty());
+
+    logInAs("DAOTAO");
+    const std::unique_ptr<QWidget> list(kLists[2].open());
+    tmClipImport import(*listIn(*list));
+    import.load(file);
+    QStringList owners;
+    for (int row = 3; row <= import.cells().rowCount(); ++row) owners += import.cells().text(row, 1);
+    const QString studies = "mới, đang học lớp " + GetLopHPInfo(classCode);
+    QCOMPARE(owners, QStringList({studies, studies, studies, "→ " + file[4][0], "mới"}));
   }
 
   /// Whatever this workstation remembers, people who exist keep their names and what hangs on them.

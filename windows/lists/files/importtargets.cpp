@@ -233,9 +233,9 @@ void Finder::leaveOtherClasses(Targets& targets) const {
   }
 }
 
-/// The file may be older than somebody's move to another class: he would be entered once more.
+/// The file may be older than somebody's move to a class: he would be entered once more.
 void Finder::noteStudents(QList<Target>& targets) const {
-  if (!persons_ || listedClass_.isEmpty()) return;
+  if (!persons_ || list_.column("soHS") == 0) return;  // staff have no file numbers
   const auto number = std::ranges::find_if(
       feeds_, [&](const Feed& feed) { return isStudentNumber(list_.columnAt(feed.to)); });
   QStringList names;
