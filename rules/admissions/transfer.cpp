@@ -12,6 +12,7 @@
 #include "rules/common/texts/names.h"
 #include "rules/records/access.h"
 #include "rules/records/corrections.h"
+#include "rules/records/fieldedits.h"
 #include "sql/lock.h"
 #include "system/clock.h"
 #include "system/search.h"
@@ -145,7 +146,8 @@ void addApplicant(sql::Recordset& applicants, const sql::Row& application, const
   setText("DiaChiMa", lookups::TachDiaChi(application.text("Address")).place);
   setText("NGUOITAO", gMaHs);
   setText("NGUOISUA", gMaHs);
-  for (const auto& [field, column] : kTexts) setText(field, application.text(column).trimmed());
+  for (const auto& [field, column] : kTexts)
+    setText(field, records::tidied(field, application.text(column).trimmed()));
   for (const auto& [field, column] : kScores) applicants.set(record, field, application.number(column));
   applicants.set(record, "stt", place);
   applicants.set(record, "GioiTinh", application.flag("Sex"));

@@ -36,6 +36,28 @@ bool isYear(const QString& text) {
   return form.match(text.trimmed()).hasMatch();
 }
 
+/// The record book prints parents' contacts as their telephones.
+bool isTelephone(const QString& field) {
+  return isField(field, {"DienThoai", "Mobile", "LienLacBa", "LienLacMe"});
+}
+
+bool isIdentityCard(const QString& field) { return isField(field, {"CMND"}); }
+
+/// With what a spreadsheet has taken from the front: one zero of a telephone, up to two of a card.
+QString withZeros(const QString& field, const QString& text) {
+  static const QRegularExpression telephone("^([1-9]\\d{8}|2\\d{9})$"), card("^[1-9]\\d{9,10}$");
+  const QString number = text.trimmed();
+  if (isTelephone(field) && telephone.match(number).hasMatch()) return '0' + number;
+  if (isIdentityCard(field) && card.match(number).hasMatch()) return number.rightJustified(12, '0');
+  return text;
+}
+
+/// As a narrow column of a spreadsheet shows a long number, and gives it to the clipboard.
+bool isCutNumber(const QString& text) {
+  static const QRegularExpression form(R"(^\d([.,]\d+)?E\+\d+$)", QRegularExpression::CaseInsensitiveOption);
+  return form.match(text.trimmed()).hasMatch();
+}
+
 /// Empty when the column takes the value.
 QString faultOf(const sql::ColumnInfo& column, const sql::Value& value) {
   const QString text = value.text();
@@ -126,13 +148,15 @@ QString faultOfText(const QString& field, const QString& text) {
   if (isField(field, {"ngaySinh"}) && !isBirthDate(text))
     return "\"" + text + "\" không phải là ngày/tháng/năm sinh";
   if (isField(field, {"namTN"}) && !isYear(text)) return "\"" + text + "\" không phải là một năm";
+  if ((isTelephone(field) || isIdentityCard(field)) && isCutNumber(text))
+    return "\"" + text + "\" thiếu chữ số: hãy nới rộng cột trong bảng tính rồi copy lại";
   return {};
 }
 
 QString tidied(const QString& field, const QString& text) {
   if (isField(field, {"Hoten"})) return ProperCase(sys::withVietnameseD(text.simplified()));
   const QString date = isField(field, {"ngaySinh"}) ? NormalizeDateText(text) : QString();
-  return date.isEmpty() ? text : date;
+  return date.isEmpty() ? withZeros(field, text) : date;
 }
 
 QString selectRecords(const QString& table) {

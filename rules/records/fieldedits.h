@@ -30,9 +30,10 @@ struct Edits {
 /// "select ... from table" with all columns but the photo, `ID` first; such records can be edited and stored.
 QString selectRecords(const QString& table);
 
-/// Why the field doesn't take this text: a birth date that is none, or a year. Empty when it does.
+/// Why the field doesn't take this text: a birth date that is none, a year, or a number that lacks digits.
+/// Empty when it does.
 QString faultOfText(const QString& field, const QString& text);
-/// A typed text in the form in which records keep names and birth dates.
+/// A typed text in the form in which records keep names, birth dates, telephones and identity cards.
 QString tidied(const QString& field, const QString& text);
 
 /// Refuses, naming every line and column, changes that can't be stored: texts that are too long, birth dates

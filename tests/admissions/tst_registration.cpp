@@ -443,6 +443,7 @@ class Registration : public QObject {
     answers.give({});
     ChuyenHoSoWeb({1, 2, 3}, group);
     QCOMPARE(one("select count(*) from udeHoSoSV where mahs like ?", {group + '%'}), "0");
+    dbTuyenSinh().exec("update rozedor_Registration set Phone = '912345678' where ID = 3");
     // The first is for the group's major; of the two others the user takes one.
     for (const bool yes : {true, false, true}) answers.give(yes);
     ChuyenHoSoWeb({1, 2, 3}, group);
@@ -456,9 +457,10 @@ class Registration : public QObject {
             .text();
     QCOMPARE(codesOnSite(), group + "02");
     QCOMPARE(
-        one("select Hoten from udeHoSoSV where mahs = ? and khoa = 'K20101' and tenviet <> '' and Diem1 > 0",
+        one("select Hoten + Mobile from udeHoSoSV where mahs = ? and khoa = 'K20101' and tenviet <> '' and "
+            "Diem1 > 0",
             {group + "02"}),
-        nameOnSite);
+        nameOnSite + "0912345678");
 
     dbTuyenSinh().exec(
         "update rozedor_Registration set mahs = null where ID = 3");  // the site never heard of it

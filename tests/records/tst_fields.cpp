@@ -75,6 +75,42 @@ class Fields : public QObject {
     QCOMPARE(stored.first().text("NGUOISUA"), gMaHs);
   }
 
+  /// Old cards, foreign numbers and what people write in one cell have lost nothing.
+  void numbersGetTheirZerosBack_data() {
+    QTest::addColumn<QString>("field");
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("taken");
+    const auto add = [](const char* field, const char* typed, const char* taken) {
+      QTest::addRow("%s %s", field, typed) << QString(field) << QString(typed) << QString(taken);
+    };
+    add("Mobile", "912345678", "0912345678");
+    add("DienThoai", " 2838123456 ", "02838123456");
+    add("LienLacMe", "912345678", "0912345678");
+    for (const char* stays : {"0912345678", "091234567", "84912345678", "+84912345678", "912 345 678",
+                              "912345678/987654321", "1900545415", "19001234", "113", "Ấp 2", ""})
+      add("Mobile", stays, stays);
+    add("CMND", "43056001234", "043056001234");
+    add("CMND", "1205001234", "001205001234");
+    for (const char* stays : {"043056001234", "04305600123", "225123456", "12345678", "B1234567", "chưa có"})
+      add("CMND", stays, stays);
+    for (const char* other : {"masv", "sobhxh", "Ghichu"}) add(other, "43056001234", "43056001234");
+    // From columns that were too narrow
+    for (const char* cut : {"4,3056E+10", "4.31e+10", "4E+10"}) add("CMND", cut, "as it was");
+    add("Mobile", "9,12E+08", "as it was");
+    add("Ghichu", "9,12E+08", "9,12E+08");
+  }
+  void numbersGetTheirZerosBack() {
+    QFETCH(QString, field);
+    QFETCH(QString, typed);
+    grid::Grid list;
+    list.setColumns(editableColumns(recordFields("udeHoSoSV")));
+    list.setEditable(true);
+    new FieldEditors(list, {.table = "udeHoSoSV"});
+    list.setText(list.addRow(studying()), field, "as it was");
+    list.editCell(1, field, typed);
+    QTEST(list.text(1, field), "taken");
+  }
+
   void correctionsAreToldFromOtherPeople() {
     QRandomGenerator dice(1);
     const auto below = [&](qsizetype count) { return dice.bounded(int(count)); };

@@ -215,6 +215,28 @@ class Lists : public QObject {
     QCOMPARE(one("select Mobile from udeHoSoSV where Hoten = ?", {"Lê Mới"}), "0901");
   }
 
+  void aListThatIsPastedAgainChangesNothing() {
+    const QString own = "0900000001";
+    db().exec("update udeHoSoSV set Mobile = ? where mahs like ?", {own, runningClass().code + '%'});
+    Answers answers;
+    udeListHosoSV list(runningClass());
+    grid::Grid& rows = list.grid();
+    const auto paste = [&] {
+      rows.setCurrentCell(1, "Mobile");
+      QGuiApplication::clipboard()->setText("912345678\n987654321\n9,12E+08");
+      rows.paste();
+      return QStringList{rows.text(1, "Mobile"), rows.text(2, "Mobile"), rows.text(3, "Mobile")};
+    };
+    const QStringList whole{"0912345678", "0987654321", own};
+    QCOMPARE(paste(), whole);
+    QTest::keyClick(&rows, Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(rows.text(1, "Mobile") + rows.text(2, "Mobile"), own + own);
+    QCOMPARE(paste(), whole);
+    list.DoToolBar("save");
+    QCOMPARE(one("select Mobile from udeHoSoSV where mahs = ?", {rows.rowKey(2)}), whole[1]);
+    QVERIFY(paste() == whole && !list.hasChanges());
+  }
+
   void whoIsReadAnewStaysTheCurrentOne() {
     udeListHosoSV list(runningClass());
     list.grid().setCurrentCell(5, "Mobile");

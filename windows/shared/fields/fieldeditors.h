@@ -11,7 +11,7 @@ QList<grid::Column> editableColumns(const QList<RecordField>& fields);
 void tellWhyFixed(const QString& table, const QString& field, bool inAdmissions);
 
 /// Lets the user edit such columns of a grid by their kinds, and only those that the user has the right to.
-/// It tidies names and birth dates, and hides a typed password at once. Lives as long as the grid.
+/// It tidies names, dates and numbers, and hides a typed password at once. Lives as long as the grid.
 ///
 ///     new FieldEditors(*grid_, {.table = "udeHoSoSV", .owner = classCode});
 class FieldEditors : public QObject {
