@@ -389,7 +389,7 @@ QString Pasted::perhapsShifted() const {
       if (!isBlank(line[c]) && !grid.hasValue(row, columns[c], line[c])) return true;
     return false;
   };
-  // Whoever begins below the top has chosen whose the first line is.
+  // Whoever begins below the top has chosen whose the first line is. Nobody chooses a place that takes none.
   const auto isLine = [this](int row) {
     return isRecord(row) && !grid.isRowLocked(row) && !grid.isRowHidden(row);
   };
@@ -407,7 +407,7 @@ QString Pasted::perhapsShifted() const {
                          : lacked.contains(key) && (lines.size() < all || isOther(row, line));
   };
   QList<int> missing;
-  for (qsizetype i = beginsBelow ? 1 : 0; i < filled; ++i)
+  for (qsizetype i = beginsBelow && !grid.rowKey(rows[0]).isEmpty() ? 1 : 0; i < filled; ++i)
     if (const int row = rows[i]; !isNamed(i) && mayLack(row, lines[i])) missing.append(row);
   if (missing.empty()) return {};
   return Grid::tr(

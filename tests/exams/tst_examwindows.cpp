@@ -1664,6 +1664,17 @@ class ExamWindows : public QObject {
     window.hide();
     window.show();
     QCOMPARE(sheet.text(1, "mahs"), byCode ? "72" : "T1");
+
+    // Nobody has a code yet. She has typed what her first one has, and pastes a list of her others.
+    db().exec("update udeKhoaThiCT set Phach = 0 where maKT = ?", {round});
+    udeDiemNhapPhongThi later;
+    openRoom(later);
+    later.grid().setCurrentCell(3, "KD01");
+    QGuiApplication::clipboard()->setText("1\n2\n");
+    later.grid().paste();
+    QCOMPARE(later.grid().rowKey(3) + later.grid().rowKey(4), own[1]);
+    QCOMPARE(loadRoomSheet(subject, own).lines[own[1]].marks["KD01"], now.lines[own[1]].marks["KD01"]);
+    QVERIFY(later.findChild<QLabel*>("halt")->text().startsWith("Danh sách copy có thể thiếu"));
   }
 
   void pastedCodesAreNoNumbers_data() {

@@ -250,8 +250,9 @@ void udeDiemNhapPhongThi::LoadThiSinhNhapDiem(const QList<exams::Candidate>& can
   const grid::Grid::Loading loading(*grid_);
   int number = 0;
   for (const exams::Candidate& one : candidates) {
-    // By its code a place without a student finds its neighbours again when the list is read anew.
-    const int row = grid_->addRow(one.student, isAnonymous() ? one.code : one.id);
+    // By its code a place without a student finds its neighbours again when the list is read anew. Before it
+    // has one, too, lists that are pasted may lack it.
+    const int row = grid_->addRow(one.student, isAnonymous() ? std::max(1, one.code) : one.id);
     if (one.student.isEmpty()) grid_->setRowColours(row, kSetAside);
     grid_->setText(row, "~stt", QString::number(++number));
     grid_->setText(row, "mahs", isAnonymous() ? one.codeText() : one.number);
