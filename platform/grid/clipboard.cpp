@@ -77,8 +77,11 @@ void Grid::Private::takePasted(const Pasted& pasted) {
   const QList<Edit> edits = pasted.edits(mayGive, keeping);
   if (edits.isEmpty() && keeping.empty())
     return tellRefusal(complaint(Refusal::Locked, table.column(pasted.columns[0])));
-  const QString kept =
-      keeping.empty() ? QString() : tr("Ô trống giữ giá trị cũ: %1").arg(pasted.namesOf(keeping));
+  const auto named = [&pasted](const QString& word, const QList<int>& rows) {
+    return rows.isEmpty() ? QString() : word.arg(pasted.namesOf(rows));
+  };
+  const QString kept = named(tr("Ô trống giữ giá trị cũ: %1"), keeping),
+                unlisted = named(tr("Danh sách copy không có dòng cho %1"), pasted.unlisted(mayGive));
   const qsizetype columnsThere = pasted.columns.size();
   qsizetype width = 0, beyond = 0;
   for (const QStringList& line : pasted.lines) {
@@ -92,7 +95,14 @@ void Grid::Private::takePasted(const Pasted& pasted) {
   if (!alive || !table.isRow(last) || lastColumn > table.columnCount()) return;
   moveTo({first, firstColumn});
   if (!pasted.isScattered) moveTo({last, lastColumn}, true);
-  QStringList words{outcome.word.value_or(QString()), kept};
+  QList<int> refusing;
+  for (const qsizetype i : outcome.refused)
+    if (const Edit& edit = edits[i];
+        (refusing.isEmpty() || refusing.back() != edit.row) && !q->isCellLocked(edit.row, edit.column) &&
+        !q->text(edit.row, edit.column).isEmpty() && !q->hasValue(edit.row, edit.column, edit.text))
+      refusing += edit.row;
+  QStringList words{outcome.word.value_or(QString()), kept, named(tr("Giữ giá trị cũ: %1"), refusing),
+                    unlisted};
   if (!pasted.ownerless.isEmpty())
     words +=
         tr("Dòng cuối không có tên nên không được dán: %1").arg(pasted.ownerless.join(QStringLiteral(", ")));

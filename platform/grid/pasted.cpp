@@ -374,6 +374,20 @@ QString Pasted::misplaced() const {
       .arg(shifted);
 }
 
+/// Those that can change and get something.
+QList<int> Pasted::givenColumns() const {
+  QList<int> given;
+  for (qsizetype c = 0; c < columns.size(); ++c)
+    if (!grid.columnAt(columns[c]).locked && !std::ranges::all_of(textsOf(c), isBlank)) given += columns[c];
+  return given;
+}
+
+QSet<QString> Pasted::whoIsLeftOut() const {
+  QStringList given;
+  for (const int column : givenColumns()) given += grid.columnAt(column).key;
+  return leftOut ? leftOut(given) : QSet<QString>();
+}
+
 /// Names those for whom the list may have no line. Everybody below them would get his neighbour's value.
 /// - A list with something for the last row has a line for each.
 /// - So has one that is as long as this one, and blank beside them.
@@ -394,12 +408,7 @@ QString Pasted::perhapsShifted() const {
     return isRecord(row) && !grid.isRowLocked(row) && !grid.isRowHidden(row);
   };
   const bool beginsBelow = std::ranges::any_of(std::views::iota(1, rows[0]), isLine);
-  QStringList given;
-  for (qsizetype c = 0; c < columns.size(); ++c)
-    if (const Column& about = grid.columnAt(columns[c]);
-        !about.locked && !std::ranges::all_of(textsOf(c), isBlank))
-      given += about.key;
-  const QSet<QString> lacked = leftOut(given);
+  const QSet<QString> lacked = whoIsLeftOut();
   // Of somebody without a key this list knows nothing, but others may have his values.
   const auto mayLack = [&](int row, const QStringList& line) {
     const QString key = grid.rowKey(row);
@@ -414,6 +423,25 @@ QString Pasted::perhapsShifted() const {
              "Danh sách copy có thể thiếu %1, nên chưa dán ô nào. Hãy chừa ô trống ở đó và copy đủ %2 dòng")
       .arg(namesOf(missing))
       .arg(all);
+}
+
+/// Nobody can tell whom a list lacks that ends too early, by one or two. Whoever pastes a part leaves more,
+/// or ends it at a heading.
+QList<int> Pasted::unlisted(const std::function<bool(int row, int column)>& mayEdit) const {
+  const auto isKnown = [this](qsizetype line) { return isNamed(line); };
+  if (lines.size() < 2 || rows.size() == lines.size() || grid.isRowLocked(rows[lines.size() - 1] + 1) ||
+      std::ranges::any_of(std::views::iota(qsizetype(0), lines.size()), isKnown))
+    return {};
+  const QList<int> given = givenColumns();
+  const QSet<QString> lacked = whoIsLeftOut();
+  QList<int> without;
+  for (const int row : rows | std::views::drop(lines.size())) {
+    const auto isOpen = [&](int column) { return mayEdit(row, column); };
+    if (isRecord(row) && !lacked.contains(grid.rowKey(row)) && std::ranges::any_of(given, isOpen))
+      without += row;
+    if (without.size() > 2) return {};
+  }
+  return without;
 }
 
 bool Pasted::isNamed(qsizetype line) const {

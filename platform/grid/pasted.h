@@ -37,6 +37,8 @@ struct Pasted {
   /// What each cell gets. `keeping` gets the rows where a blank could have taken something, if the window
   /// takes changes there.
   QList<Grid::Edit> edits(const std::function<bool(int row, int column)>& mayEdit, QList<int>& keeping) const;
+  /// Rows below the last line for which the list may have none.
+  QList<int> unlisted(const std::function<bool(int row, int column)>& mayEdit) const;
   QString namesOf(const QList<int>& rows) const;  ///< the first few, and how many others there are
 
  private:
@@ -50,6 +52,8 @@ struct Pasted {
   void findNamed(const QList<int>& among);
   QString unfitColumn() const;
   QString shiftedColumn() const;
+  QList<int> givenColumns() const;
+  QSet<QString> whoIsLeftOut() const;
   QString perhapsShifted() const;
   bool isRecord(int row) const { return grid.rowId(row) != 0 || !grid.rowKey(row).isEmpty(); }
   bool isLocked(int row, int column) const;

@@ -96,6 +96,37 @@ class Pasting : public QObject {
                                               : "");
   }
 
+  void aListMayEndEarly_data() {
+    QTest::addColumn<QString>("before");
+    QTest::addColumn<QString>("pasted");
+    QTest::addColumn<QString>("word");
+    const QString lacks = "Danh sách copy không có dòng cho ";
+    // clang-format off
+    QTest::newRow("by one")               << ""            << "1,2,3,4,5"   << lacks + "Giang";
+    QTest::newRow("by two")               << ""            << "1,2,3,4"     << lacks + "Em, Giang";
+    QTest::newRow("a part")               << ""            << "1,2,3"       << "";
+    QTest::newRow("one line")             << "1,2,3,4"     << "5\t6"        << "";
+    QTest::newRow("the last was absent")  << ""            << "1,2,3,4,5,"  << "";
+    QTest::newRow("in place of others")   << "1,2,3,4,5,6" << "6,5,4,3,2"   << lacks + "Giang";
+    QTest::newRow("he came in meanwhile") << "1,2,4,5,6,"  << "1,2,V,4,5,6" << "Giữ giá trị cũ: Chi";
+    QTest::newRow("he has none")          << "1,2,,4,5,"   << "1,2,V,4,5,6" << "";
+    // clang-format on
+  }
+  /// Hà is known to have left, and Kim takes nothing.
+  void aListMayEndEarly() {
+    QFETCH(QString, before);
+    QFETCH(QString, pasted);
+    QFETCH(QString, word);
+    Sheet sheet({"An", "Bình", "Chi", "Dung", "Em", "Giang", "Hà", "Kim"}, {"Hà"});
+    connect(&sheet, &Grid::editing, &sheet, [](int row, int, bool& allow) { allow = row != 8; });
+    for (int row = 1; row <= 6; ++row) sheet.setText(row, "diem", before.split(',').value(row - 1));
+    sheet.paste(pasted.split(','));
+    QStringList words = sheet.findChild<QLabel*>("halt")->text().split('\n');
+    words.removeIf(
+        [](const QString& line) { return !line.contains(" không có dòng ") && !line.contains("cũ"); });
+    QCOMPARE(words.join('\n'), word);
+  }
+
   void namesDecideByThemselves() {
     Sheet sheet({"Đinh An", "Đinh Bình", "Chi"}, {"Đinh Bình"});
     sheet.paste({"Ðinh An\t1", "Dinh Binh\t2"}, "ten");  // the Icelandic letter
