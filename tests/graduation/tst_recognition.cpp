@@ -4,6 +4,7 @@
 #include <QTest>
 
 #include "rules/common/database.h"
+#include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "rules/graduation/diplomas.h"
@@ -41,6 +42,25 @@ class Recognition : public QObject {
               {mark, student});
     db().exec("delete from udeKyLuat where mahs = ?", {student});
     db().exec("delete from udeMienThi where mahs = ?", {student});
+  }
+  /// Only its first students take general education, and have still to sit the exam.
+  static QString classWhereSomeWait(int waiting) {
+    SetConfig("btvh", "1");
+    const QString code = reopenedClass("33");
+    for (const QString& student : grades::studentsOf(code)) setMarks(student, 7.4);
+    const QString unit =
+        db().value("select max(mahp) from udeHocBong where Malop = ? and lanhb > 1", {code}).text();
+    db().exec("update udeHocPhan set btvh = 1 where mahp = ?", {unit});
+    db().exec("update udeHoSoSV set btvh = case when mahs between ? and ? then 1 else 0 end",
+              {code, code + QString("0%1").arg(waiting)});
+    db().exec("delete from udediem" + code.left(5) + " where mahs like ? and mahp = ?", {code + '%', unit});
+    return code;
+  }
+  static void archiveAll(TN_udeCongNhanTN& window) {
+    window.findChild<QCheckBox*>("bmCheck2")->click();
+    chooseIn(window, "cboLydo", "Tốt nghiệp");
+    window.grid().select({1, 1, window.grid().rowCount(), 1});
+    save(window);
   }
   static QStringList shown(grid::Grid& list) {
     QStringList students;
@@ -559,25 +579,15 @@ class Recognition : public QObject {
   }
 
   void theOthersGraduateWithoutWhoWaits() {
-    SetConfig("btvh", "1");
-    const QString code = reopenedClass("33"), waiting = code + "01";
+    const QString code = classWhereSomeWait(1), waiting = code + "01";
     QStringList others = grades::studentsOf(code);
-    for (const QString& student : std::as_const(others)) setMarks(student, 7.4);
     others.removeOne(waiting);
-    const QString unit =
-        db().value("select max(mahp) from udeHocBong where Malop = ? and lanhb > 1", {code}).text();
-    db().exec("update udeHocPhan set btvh = 1 where mahp = ?", {unit});
-    db().exec("update udeHoSoSV set btvh = case mahs when ? then 1 else 0 end", {waiting});
-    db().exec("delete from udediem" + code.left(5) + " where mahs like ? and mahp = ?", {code + '%', unit});
     Answers answers;
     TN_udeCongNhanTN window;
     read(window, code);
     QVERIFY(window.grid().editCell(window.grid().findRow(waiting), "XloaiTK", "Không đạt"));
-    window.findChild<QCheckBox*>("bmCheck2")->click();
-    chooseIn(window, "cboLydo", "Tốt nghiệp");
-    window.grid().select({1, 1, window.grid().rowCount(), 1});
     answers.give(true);
-    save(window);
+    archiveAll(window);
     QStringList graduates = diplomasOf(grades::studentsOf(code)).keys();
     graduates.sort();
     QCOMPARE(graduates, others);
@@ -586,6 +596,24 @@ class Recognition : public QObject {
              others);
     QVERIFY(window.hasChanges());
     QVERIFY(answers.shown.last().contains("chưa thi xong"));
+  }
+
+  /// Most of those who are left wait, but not most of the class.
+  void whoPassesLateGraduatesAfterTheOthers() {
+    const QString code = classWhereSomeWait(2), late = code + "03";
+    setMarks(late, 3);
+    Answers answers;
+    TN_udeCongNhanTN first, second;
+    read(first, code);
+    answers.give(true);
+    archiveAll(first);
+    QCOMPARE(diplomasOf({late})[late].xeploai, "Không");
+    setMarks(late, 7.4);
+    const QScopedValueRollback studying(gListChoice.recordKinds, {"HT"});
+    read(second, code);
+    QCOMPARE(second.grid().rowCount(), 3);
+    save(second);
+    QCOMPARE(diplomasOf({late})[late].xeploai, "Khá");
   }
 
   void lockedMarksAndMissingRightsWriteNothing() {

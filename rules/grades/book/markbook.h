@@ -118,6 +118,7 @@ struct ClassRules {
   QList<PlannedUnit> plan;
   std::shared_ptr<const MajorRules> major;
   QSet<QString> open = {};  ///< planned units whose exam lies before most of the class; see openunits.h
+  int graduates = 0;        ///< in the archive; known when `open` is
   /// The subjects of the graduation exam that the class has; known once it has ended or somebody's graduation
   /// is settled (see graduates.h). The major's others came later and are none of this class's.
   std::optional<QSet<QString>> examined = {};

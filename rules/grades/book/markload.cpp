@@ -281,7 +281,10 @@ void readGraduations(const Classes& classes, std::vector<StudentMarks>& students
 
 void markOpenUnits(const Classes& classes, const std::vector<StudentMarks>& students) {
   QHash<QString, std::vector<const StudentMarks*>> rolls;
-  for (const StudentMarks& student : students) rolls[student.rules->code].push_back(&student);
+  for (const StudentMarks& student : students) {
+    rolls[student.rules->code].push_back(&student);
+    if (student.archived && !student.unfinished) ++classes[student.rules->code]->graduates;
+  }
   for (const auto& [code, roll] : rolls.asKeyValueRange())
     classes[code]->open = findOpenUnits(*classes[code], roll);
 }

@@ -116,11 +116,12 @@ QString openText(const OpenClasses& classes) {
 
 Waiting waitingAmong(const MarkBook& book, Period period) {
   Waiting waiting{.classes = openClasses(book, period)};
-  QHash<QString, int> surplus;  // by class, of those who wait over the others
+  QHash<QString, int> surplus;  // by class, of those who wait over the others who study
   for (const StudentMarks& student : book)
     if (!student.archived) surplus[student.rules->code] += isOpen(student, period) ? 1 : -1;
   for (const StudentMarks& student : book)
-    if (isOpen(student, period) || surplus[student.rules->code] > 0) waiting.students += student.code;
+    if (isOpen(student, period) || surplus[student.rules->code] > student.rules->graduates)
+      waiting.students += student.code;
   return waiting;
 }
 

@@ -40,7 +40,7 @@ inline QString openNote(const OpenClasses& classes) {
 }
 
 /// Among some students, those whose results aren't stored: who has an exam before him, and the others of his
-/// class where most have.
+/// class where most have. Graduates in the archive have none, whether they are in the book or not.
 struct Waiting {
   QSet<QString> students;
   OpenClasses classes;
