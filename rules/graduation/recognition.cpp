@@ -144,6 +144,97 @@ QString numbersOf(const Diploma& line) {
   return numbers.join(", ");
 }
 
+void requireMayRecognise(const QStringList& students) {
+  requireRight(kRecognition, Right::Edit);
+  for (const QString& student : students) requireScope(student);
+  if (const QSet<QString> locked = lockedClasses(students); !locked.isEmpty())
+    throw Refusal("Điểm tốt nghiệp đã khóa: lớp " + GetLopHPInfo(*locked.begin()));
+}
+
+void requireOver(const QStringList& students) {
+  if (const OpenClasses open = openClasses(loadMarks(students), Period::all()); !open.isEmpty())
+    throw Refusal(openText(open));
+}
+
+/// What becomes of the graduates' lines in the register.
+class NewLines {
+ public:
+  NewLines(const QList<Recognised>& graduates, const QHash<QString, Diploma>& stored,
+           const Replacing& replacing)
+      : replacing_(replacing) {
+    const QSet<QString> refused = refusedByOffice(graduates, stored);
+    const QList<Category> ranks = categories("HA");
+    const QString year = QString::number(sys::today().year());
+    for (const Recognised& graduate : graduates) {
+      const auto& [student, mark, rank, decided] = graduate;
+      const Diploma line = stored.value(student);
+      if (keepsOther(line, graduate)) continue;
+      notRecognised += rank.isEmpty() || !isRecognised(rank);
+      if (isRecognised(line.xeploai) && !isRecognised(rank)) failed += student;
+      const bool begins = beginsLine(line, graduate);
+      if (begins && line.id > 0) withdrawn_ += sql::Params{student};
+      const sql::Params values{mark, rank, englishRank(ranks, rank),
+                               refused.contains(student) ? "xeploai" : "", student};
+      begins ? added_ += values + sql::Params{year} : renewed_ += values;
+    }
+  }
+
+  /// Throws where something would be replaced about which the user hasn't decided.
+  void askFirst() const {
+    if (!settled_.isEmpty())
+      throw WouldReplace("Danh sách cấp bằng có kết quả cũ. Nếu không thay, kết quả cũ vẫn được in:",
+                         settled_);
+    // Asked apart: who says that corrected marks count doesn't say that these graduate.
+    if (!refusals_.isEmpty()) throw WouldReplace("Nhà trường đã không công nhận tốt nghiệp:", refusals_);
+    if (!numbered_.isEmpty())
+      throw WouldReplace(
+          "Được công nhận lại, nhưng còn văn bằng của quyết định trước. Thay là xóa số, ngày và người ký cũ:",
+          numbered_, [](const QString& his) { return GetHoSoSV(his.chopped(1)).name; });
+  }
+
+  void store() const {
+    db().execMany("update udeVanBang set DiemTN = ?, xeploai = ?, XeploaiE = ?, nhaptay = ? where mahs = ?",
+                  renewed_);
+    db().execMany("update udeVanBang set DiemTN = ? where mahs = ?", filled_);
+    db().execMany("delete from udeVanBang where mahs = ?", withdrawn_);
+    db().execMany(
+        "insert into udeVanBang (DiemTN, xeploai, XeploaiE, nhaptay, mahs, namTN, SoQD) values (?, ?, ?, ?, "
+        "?, ?, '')",
+        added_);
+  }
+
+  qsizetype count() const { return added_.size() + renewed_.size() + filled_.size(); }
+  int notRecognised = 0;
+  QStringList failed;  ///< though they were recognised before
+
+ private:
+  bool keepsOther(const Diploma& line, const Recognised& now) {
+    if (!hasOther(line, now) || now.decided || replacing_.allowed.contains(now.student)) return false;
+    if (!replacing_.kept.contains(now.student)) {
+      (isRecognisedAnew(line, now) ? refusals_ : settled_)[now.student] =
+          resultText(line.DiemTN, line.xeploai) + " → " + resultText(now.mark, now.rank);
+    } else if (!line.DiemTN) {
+      filled_ += sql::Params{now.mark, now.student};
+      notRecognised += !isRecognised(line.xeploai);
+    }
+    return true;
+  }
+
+  /// Nothing that an earlier decision gave him belongs to this one. But the decision that he had failed may
+  /// have been the mistake: then his diploma holds.
+  bool beginsLine(const Diploma& line, const Recognised& now) {
+    if (line.id != 0 && !isRecognisedAnew(line, now)) return false;
+    const QString numbers = numbersOf(line), his = now.student + kHisDiploma;
+    if (numbers.isEmpty() || replacing_.allowed.contains(his)) return true;
+    if (!replacing_.kept.contains(his)) numbered_[his] = numbers;
+    return false;
+  }
+
+  const Replacing& replacing_;
+  QList<sql::Params> added_, renewed_, filled_, withdrawn_;
+  QMap<QString, QString> settled_, refusals_, numbered_;  ///< to be asked about
+};
+
 /// Out of the list of those who go to the archive, with the reasons why they don't. Whoever is there for this
 /// reason already keeps his day.
 Remarks takeStaying(QStringList& leaving, const QString& reason) {
@@ -203,80 +294,24 @@ QHash<QString, Standing> standingsOf(const QStringList& students, View view) {
 Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records::Archiving archiving,
                        const Replacing& replacing) {
   RegisterChange change;
-  requireRight(kRecognition, Right::Edit);
   QStringList students;
-  for (const Recognised& graduate : std::as_const(graduates)) {
-    requireScope(graduate.student);
-    students += graduate.student;
-  }
-  if (const QSet<QString> locked = lockedClasses(students); !locked.isEmpty())
-    throw Refusal("Điểm tốt nghiệp đã khóa: lớp " + GetLopHPInfo(*locked.begin()));
-
+  for (const Recognised& graduate : std::as_const(graduates)) students += graduate.student;
+  requireMayRecognise(students);
   holdStudents(students);
-  if (const OpenClasses open = openClasses(loadMarks(students + leaving), Period::all()); !open.isEmpty())
-    throw Refusal(openText(open));
+  requireOver(students + leaving);
   Remarks leftOut = notMeantFor(Purpose::Results, students);
   graduates.removeIf([&](const Recognised& one) { return leftOut.contains(one.student); });
-  const QHash<QString, Diploma> stored = diplomasOf(students);
-  const QSet<QString> refused = refusedByOffice(graduates, stored);
-  const QList<Category> ranks = categories("HA");
-  const QString year = QString::number(sys::today().year());
-  QList<sql::Params> added, renewed, filled, withdrawn;
-  QMap<QString, QString> settled, refusals, numbered;
-  QStringList failed;
-  int notRecognised = 0;
-  for (const Recognised& graduate : std::as_const(graduates)) {
-    const auto& [student, mark, rank, decided] = graduate;
-    const Diploma line = stored.value(student);
-    if (hasOther(line, graduate) && !decided && !replacing.allowed.contains(student)) {
-      if (!replacing.kept.contains(student)) {
-        (isRecognisedAnew(line, graduate) ? refusals : settled)[student] =
-            resultText(line.DiemTN, line.xeploai) + " → " + resultText(mark, rank);
-      } else if (!line.DiemTN) {
-        filled += sql::Params{mark, student};
-        notRecognised += !isRecognised(line.xeploai);
-      }
-      continue;
-    }
-    notRecognised += rank.isEmpty() || !isRecognised(rank);
-    if (isRecognised(line.xeploai) && !isRecognised(rank)) failed += student;
-    // Nothing that an earlier decision gave him belongs to this one. But the decision that he had failed may
-    // have been the mistake: then his diploma holds.
-    bool begins = line.id == 0 || isRecognisedAnew(line, graduate);
-    if (const QString numbers = numbersOf(line), his = student + kHisDiploma;
-        begins && !numbers.isEmpty() && !replacing.allowed.contains(his)) {
-      if (!replacing.kept.contains(his)) numbered[his] = numbers;
-      begins = false;
-    }
-    if (begins && line.id > 0) withdrawn += sql::Params{student};
-    const sql::Params values{mark, rank, englishRank(ranks, rank), refused.contains(student) ? "xeploai" : "",
-                             student};
-    begins ? added += values + sql::Params{year} : renewed += values;
-  }
-  if (!settled.isEmpty())
-    throw WouldReplace("Danh sách cấp bằng có kết quả cũ. Nếu không thay, kết quả cũ vẫn được in:", settled);
-  // Asked apart: who says that corrected marks count doesn't say that these graduate.
-  if (!refusals.isEmpty()) throw WouldReplace("Nhà trường đã không công nhận tốt nghiệp:", refusals);
-  if (!numbered.isEmpty())
-    throw WouldReplace(
-        "Được công nhận lại, nhưng còn văn bằng của quyết định trước. Thay là xóa số, ngày và người ký cũ:",
-        numbered, [](const QString& his) { return GetHoSoSV(his.chopped(1)).name; });
-  db().execMany("update udeVanBang set DiemTN = ?, xeploai = ?, XeploaiE = ?, nhaptay = ? where mahs = ?",
-                renewed);
-  db().execMany("update udeVanBang set DiemTN = ? where mahs = ?", filled);
-  db().execMany("delete from udeVanBang where mahs = ?", withdrawn);
-  db().execMany(
-      "insert into udeVanBang (DiemTN, xeploai, XeploaiE, nhaptay, mahs, namTN, SoQD) values (?, ?, ?, ?, ?, "
-      "?, '')",
-      added);
+  const NewLines lines(graduates, diplomasOf(students), replacing);
+  lines.askFirst();
+  lines.store();
   leftOut.insert(takeStaying(leaving, archiving.reason));
   if (graduates.isEmpty() && leaving.isEmpty() && !leftOut.isEmpty()) throw Refusal(leftOutText(leftOut));
   nameWhenStored(leftOut);
-  nameStillArchived(failed);
+  nameStillArchived(lines.failed);
   archiving.command = kRecognition;
   if (!leaving.isEmpty()) records::archiveStudents(leaving, archiving);
   change.commit();
-  return {added.size() + renewed.size() + filled.size(), notRecognised, leaving};
+  return {lines.count(), lines.notRecognised, leaving};
 }
 
 }  // namespace graduation
