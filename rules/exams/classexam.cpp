@@ -188,6 +188,30 @@ struct Given {
   QHash<int, QString> codes;
 };
 
+bool needsSitting(const grades::MarkLine& line, const QString& column) {
+  const grades::Outcome outcome = line.verdict.outcome;
+  const bool awaitsFirst = line.studiesAgain && line.verdict.outcomeText == grades::kNotExaminedYet;
+  return line.retakes || (isRetake(column) ? outcome == grades::Outcome::Retake && !awaitsFirst
+                                           : outcome != grades::Outcome::Passed);
+}
+
+/// From this sitting, or from a retake after it.
+bool hasMarkSince(const grades::MarkLine& line, const QString& column) {
+  return std::ranges::any_of(line.marks.keys(), [&](const QString& one) {
+    return one == column || (isRetake(one) && sittingOf(one) > sittingOf(column));
+  });
+}
+
+/// What `StillToSit::beginsNew` is for those who have still to sit the exam.
+std::optional<bool> presetAnswer(const StillToSit& still, const Exam& exam, bool isOver,
+                                 const QString& column) {
+  const bool isPast = exam.date.isValid() && exam.date < sys::today();
+  const bool mostAreNew = still.newcomers.size() >= still.unmarked.size();
+  if (!still.newcomers.isEmpty() && (isOver || (isPast && mostAreNew))) return mostAreNew || isRetake(column);
+  if (!still.unmarked.isEmpty() && isOver && (exam.held || isRetake(column))) return false;
+  return {};
+}
+
 /// The changes may be the next exam's, though they show the one before. Then that one was held: gives it.
 std::optional<Exam> endShownExam(const ClassExamKey& key, ListChanges& changes, ListDuty duty) {
   if (key.left == 0 || changes.exam.seen.id != key.left) return {};
@@ -250,17 +274,11 @@ StillToSit stillToSit(const ClassExamKey& key, const Exam& exam, const QStringLi
   StillToSit still;
   for (const QString& student : students) {
     const grades::MarkLine& line = sheet.line(student);
-    const grades::Outcome outcome = line.verdict.outcome;
-    const bool awaitsFirst = line.studiesAgain && line.verdict.outcomeText == grades::kNotExaminedYet;
-    const bool needsIt =
-        line.retakes || (isRetake(key.column) ? outcome == grades::Outcome::Retake && !awaitsFirst
-                                              : outcome != grades::Outcome::Passed);
-    const bool hasMark = std::ranges::any_of(line.marks.keys(), [&](const QString& column) {
-      return column == key.column || (isRetake(column) && sittingOf(column) > sittingOf(key.column));
-    });
     if (line.marks.contains(key.column) && seats.contains(student) && isToCome)
       still.examined.insert(student, "Không phải dự thi nữa vì đã có điểm " + GetTieuThuc(key.column));
-    if (!needsIt || hasMark || !admission.admits(student) || remarks.contains(student)) continue;
+    if (!needsSitting(line, key.column) || hasMarkSince(line, key.column) || !admission.admits(student) ||
+        remarks.contains(student))
+      continue;
     // A mark that isn't in the column any more was an earlier study's, or counts as his first sitting by now.
     if (!seats.contains(student))
       still.newcomers.insert(student, "Chưa có trong danh sách thi này");
@@ -270,12 +288,7 @@ StillToSit stillToSit(const ClassExamKey& key, const Exam& exam, const QStringLi
       still.newcomers.insert(student, "Đã thi kỳ này, nay cần thi lần nữa");
   }
   const bool isOver = exam.held || (!isToCome && std::ranges::any_of(seats, &Seat::isMarked));
-  const bool isPast = exam.date.isValid() && exam.date < sys::today();
-  const bool mostAreNew = still.newcomers.size() >= still.unmarked.size();
-  if (!still.newcomers.isEmpty() && (isOver || (isPast && mostAreNew)))
-    still.beginsNew = mostAreNew || isRetake(key.column);
-  else if (!still.unmarked.isEmpty() && isOver && (exam.held || isRetake(key.column)))
-    still.beginsNew = false;
+  still.beginsNew = presetAnswer(still, exam, isOver, key.column);
   return still;
 }
 
