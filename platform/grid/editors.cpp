@@ -344,7 +344,8 @@ bool Grid::Private::editorKey(const QKeyEvent* event) {
 /// With Num Lock off, "8.5" is Up and Delete there: the cell above would be emptied.
 bool Grid::Private::refusesPad(const QKeyEvent& deletion) {
   if (!(deletion.modifiers() & Qt::KeypadModifier)) return false;
-  tellRefusal(tr("Num Lock đang tắt"), editor.widget ? mendHelp() : ui::Halt::elsewhere());
+  tellRefusal(tr("Nhấn Num Lock hoặc thả phím Shift để gõ số"),
+              editor.widget ? mendHelp() : ui::Halt::elsewhere());
   return true;
 }
 

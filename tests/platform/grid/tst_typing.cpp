@@ -142,9 +142,9 @@ class TypingTest : public QObject {
     QTest::newRow("refused by the window")  << "diem" << 1 << "75|6|"           << "     "       << "Điểm tối đa là 10";
     QTest::newRow("refused when stored")    << "diem" << 1 << "8|9|6|"          << "8     "      << "Điểm đã khóa";
     QTest::newRow("the old value is back")  << "diem" << 1 << "8|9|!|"          << "8     "      << "";
-    QTest::newRow("8.5 without Num Lock")   << "diem" << 1 << "5|6|↑⌦4|"        << "5 6    "     << "Num Lock đang tắt";
-    QTest::newRow("with Shift held down")   << "diem" << 1 << "5|6|↑⌧4|"        << "5 6    "     << "Num Lock đang tắt";
-    QTest::newRow("its point in a text")    << "diem" << 1 << "5|6⌦5|"          << "5     "      << "Num Lock đang tắt";
+    QTest::newRow("8.5 without Num Lock")   << "diem" << 1 << "5|6|↑⌦4|"        << "5 6    "     << "Nhấn Num Lock hoặc thả phím Shift để gõ số";
+    QTest::newRow("with Shift held down")   << "diem" << 1 << "5|6|↑⌧4|"        << "5 6    "     << "Nhấn Num Lock hoặc thả phím Shift để gõ số";
+    QTest::newRow("its point in a text")    << "diem" << 1 << "5|6⌦5|"          << "5     "      << "Nhấn Num Lock hoặc thả phím Shift để gõ số";
     QTest::newRow("mended there")           << "diem" << 1 << "5|6⌦<7|"         << "5 7    "     << "";
     QTest::newRow("no such day")            << "ngay" << 1 << "31/2/26|1/2/26|" << "     "       << "Ngày không hợp lệ, cần nhập dạng ngày/tháng/năm";
     QTest::newRow("chosen from a list")     << "dantoc" << 1 << "Dao|Hoa|Tày|"  << "Dao Hoa Tày   " << "";
