@@ -5,6 +5,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
 
 #include "windows/lists/menu/gridactions.h"
 
@@ -30,6 +31,13 @@ GridFind::GridFind(grid::Grid& grid)
   layout->addWidget(close, 1, 1);
   layout->addWidget(answer_, 2, 0, 1, 2);
   text_->setMinimumWidth(fontMetrics().averageCharWidth() * 40);
+  // In the lower right corner, as names stand at the left.
+  adjustSize();
+  const QWidget& list = *grid.viewport();
+  const QPoint corner = list.mapToGlobal(list.rect().bottomRight()) -
+                        QPoint(width(), height() + style()->pixelMetric(QStyle::PM_TitleBarHeight));
+  const QPoint least = grid.screen()->availableGeometry().topLeft();
+  move(std::max(corner.x(), least.x()), std::max(corner.y(), least.y()));
 }
 
 void GridFind::findNext() {
