@@ -14,6 +14,11 @@ inline std::optional<bool> tickCalled(const Column& column, const QString& word)
   return {};
 }
 
+inline QString tickName(const Column& column, bool tick) {
+  const QString words = column.words.isEmpty() ? QStringLiteral("Có/Không") : column.words;
+  return words.section(u'/', tick ? 0 : 1, tick ? 0 : 1);
+}
+
 /// Whether the blanks of a list from elsewhere are cells without a tick: only beside ticks, and where the
 /// column has no word for them, as in "Nam/Nữ", nor any other cell says no.
 inline bool untickedByBlanks(const Column& column, const QStringList& texts) {

@@ -2,6 +2,7 @@
 
 #include "grid/listing.h"
 #include "tests/support/everywindow.h"
+#include "windows/base/keptvalues.h"
 #include "windows/lists/menu/gridactions.h"
 
 // Every window's lists are filtered, typed in and given to each tool, whose panel is filled in and confirmed:
@@ -64,7 +65,7 @@ QHash<int, HiddenRow> hideRows(grid::Grid& list) {
     if (list.columnAt(column).kind == grid::Cell::RowNumber ||
         list.shownText(kept, column) == list.shownText(rows.first(), column))
       continue;
-    lists::filterRows(list, column, {list.shownText(kept, column)});
+    lists::filterRows(list, column, {filterValue(list, kept, column)});
     QSet<QString> shown;
     for (const int row : shownRows(list)) shown += list.rowKey(row);
     QHash<int, HiddenRow> hidden;

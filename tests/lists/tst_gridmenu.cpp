@@ -123,6 +123,33 @@ class TestGridMenu : public QObject {
     QCOMPARE(shownTexts(*list, "~tt"), numbers);
   }
 
+  void ticksAreFilteredByTheirWords_data() {
+    QTest::addColumn<QString>("words");
+    QTest::addColumn<QStringList>("offered");
+    QTest::newRow("their own") << "Nữ/Nam" << QStringList({"Nam", "Nữ"});
+    QTest::newRow("none") << "" << QStringList({"Có", "Không"});
+  }
+  void ticksAreFilteredByTheirWords() {
+    QFETCH(QString, words);
+    QFETCH(QStringList, offered);
+    list->changeColumn("nu", [&](grid::Column& column) { column.words = words; });
+    list->setText(3, "nu", {});  // as many lists show who has no tick
+    list->setRowVisible(5, false);
+    list->addRow();
+    list->setChecked(6, "nu", false);
+    Answers answers;
+    QStringList values;
+    answers.giveDialog([&](QDialog& dialog) {
+      const auto* box = dialog.findChild<QListWidget*>();
+      for (int i = 0; i < box->count(); ++i) values += box->item(i)->data(Qt::UserRole).toString();
+      dialog.findChild<QLineEdit*>("search")->setText(words.isEmpty() ? "khong" : "nam");
+      return true;
+    });
+    choose("g_loccot", "nu");
+    QCOMPARE(values, offered);
+    QCOMPARE(shownTexts(*list, "mahs"), QStringList({"", "002", ""}));
+  }
+
   void filteredDatesStandByTheCalendar() {
     const QStringList days{"01/12/2004", "13/01/2005", "02/03/2005"};
     list->changeColumn("ngay", [](grid::Column& column) { column.kind = grid::Cell::Text; });

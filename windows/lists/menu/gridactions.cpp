@@ -16,7 +16,7 @@ namespace lists {
 QList<ValueCount> countValues(const grid::Grid& grid, int column) {
   QHash<QString, int> counts;
   for (int row = 1; row <= grid.rowCount(); ++row)
-    if (grid.isRowVisible(row) && !isHeadingRow(grid, row)) ++counts[grid.shownText(row, column)];
+    if (grid.isRowVisible(row) && !isHeadingRow(grid, row)) ++counts[filterValue(grid, row, column)];
   grid::Grid sorted;  // so that dates and numbers stand as in the list
   sorted.setColumns(QList<grid::Column>{grid.columnAt(column)});
   for (const auto [text, rows] : counts.asKeyValueRange()) sorted.setText(sorted.addRow(), 1, text);
@@ -37,7 +37,7 @@ void filterRows(grid::Grid& grid, int column, const QSet<QString>& kept) {
     const bool isHeading = isHeadingRow(grid, row);
     if (isHeading) grid.setFolded(row, false);
     const bool keep = isHeading ? !levels.empty() && *levels.rbegin() > level
-                                : grid.isRowVisible(row) && kept.contains(grid.shownText(row, column));
+                                : grid.isRowVisible(row) && kept.contains(filterValue(grid, row, column));
     levels.erase(levels.upper_bound(level), levels.end());
     if (keep)
       levels.insert(level);

@@ -9,12 +9,12 @@
 namespace lists {
 
 struct ValueCount {
-  QString text;  ///< as the cells show it
+  QString text;  ///< as the cells show it; of ticks their words
   int rows = 0;
 };
 /// What stands in a column, in its own order; headings and hidden rows don't count.
 QList<ValueCount> countValues(const grid::Grid& grid, int column);
-/// Hides the rows whose text in the column is none of these, and headings that are left without rows.
+/// Hides the rows that have none of these values in the column, and headings that are left without rows.
 void filterRows(grid::Grid& grid, int column, const QSet<QString>& kept);
 /// Shows all rows and columns again; a column without a caption is the window's own affair.
 void showAll(grid::Grid& grid);
