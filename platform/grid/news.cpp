@@ -69,7 +69,7 @@ std::vector<Row*> Selection::newsSince(const Table& before, const QList<int>& li
   for (Row& row : table_.rows()) {
     const auto found = known.constFind(&row);
     if (found == known.cend()) {
-      if (row.isRecord() && !row.locked && !row.hidden && row.aside == Aside::No) news.push_back(&row);
+      if (row.isLine() && !row.hidden) news.push_back(&row);
       continue;
     }
     const auto [line, above] = *found;
@@ -95,8 +95,7 @@ void Selection::markNews(const Table& before, const std::vector<const Row*>& now
   }
   // Who has chosen another class, or a larger group, sees that it is another list.
   const auto known = std::ranges::count_if(lines, [&](int line) { return now[line] != nullptr; });
-  const auto isLine = [](const Row& row) { return row.isRecord() && !row.locked && row.aside == Aside::No; };
-  if (!isSame && 2 * known < std::ranges::count_if(table_.rows(), isLine)) return;
+  if (!isSame && 2 * known < std::ranges::count_if(table_.rows(), &Row::isLine)) return;
   if (!isSame && (before.isReordered() || shown != lines)) {
     for (Row* row : newsSince(before, shown, now)) row->isMoved = true;
     if (before.isReordered())

@@ -380,8 +380,16 @@ void Painter::paintHeader(int width) {
     bold.setBold(true);
     use(bold);
     p.fillRect(0, 0, width, view.titleBottom(), colours.base);
-    p.drawText(QRect(view.scaled(6), 0, width - view.scaled(12), view.titleBottom()), Qt::AlignVCenter,
-               view.title);
+    QRect room(view.scaled(6), 0, width - view.scaled(12), view.titleBottom());
+    if (const int hidden = table.hiddenLines()) {
+      // A filtered list looks like the whole one.
+      const QString word = Grid::tr("Đang ẩn %1 dòng").arg(hidden);
+      p.drawText(room, Qt::AlignRight | Qt::AlignVCenter, word);
+      room.setRight(room.right() - metrics.horizontalAdvance(word) - view.scaled(12));
+    }
+    QStringList lines = view.title.split(u'\n');
+    for (QString& line : lines) line = metrics.elidedText(line, Qt::ElideRight, room.width());
+    p.drawText(room, Qt::AlignVCenter, lines.join(u'\n'));
     p.fillRect(0, view.titleBottom() - 1, width, 1, colours.line);
   }
   use(view.font());

@@ -128,6 +128,7 @@ struct Row : RowContent {
 
   QString text(int column) const { return isEmpty(column) ? QString() : texts[column - 1].toString(); }
   bool isRecord() const { return id != 0 || !key.isEmpty(); }  ///< not one that isn't stored yet
+  bool isLine() const { return isRecord() && !locked && aside == Aside::No; }  ///< no heading, sum or legend
   bool isEmpty(int column) const { return size_t(column - 1) >= texts.size() || texts[column - 1].isEmpty(); }
   void setText(int column, QStringView text, int columnCount);
 

@@ -261,6 +261,13 @@ void Table::updateFolds() const {
   }
 }
 
+int Table::hiddenLines() const {
+  int hidden = 0;
+  for (int row = 1; row <= rowCount(); ++row)
+    hidden += this->row(row).hidden && this->row(row).isLine() && !isHeading(row);
+  return hidden;
+}
+
 int Table::nextRow(int row, int step) const {
   do row += step;
   while (row >= 1 && row <= rowCount() && !isShown(row));

@@ -102,6 +102,7 @@ class Table {
   }
   bool isShown(int row) const { return isRow(row) && isShown(*rows_[row - 1]); }
   int nextRow(int row, int step) const;  ///< the next shown one, or 0
+  int hiddenLines() const;
 
   // --- Cells --------------------------------------------------------------------------------------------
   bool isCell(int row, int column) const { return isRow(row) && column >= 1 && column <= columnCount(); }

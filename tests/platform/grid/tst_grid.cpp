@@ -212,6 +212,28 @@ class GridTest : public QObject {
     QCOMPARE(sheet.currentRow(), 0);
   }
 
+  void theTitleTellsWhatIsHidden() {
+    Sheet sheet(words("K a b mean sum legend"));
+    sheet.setTitle("Lớp A");
+    sheet.setRowLevel(2, Level::Group1);
+    sheet.setRowLocked(4);
+    sheet.setRowAside(5, Aside::Last);
+    sheet.setRowKey(6, {});
+    const auto title = [&] {
+      return sheet.viewport()->grab({0, 0, sheet.width(), sheet.headerRect(1).top()}).toImage();
+    };
+    const QImage whole = title();
+    for (const int row : {1, 4, 5, 6}) sheet.setRowVisible(row, false);
+    QCOMPARE(title(), whole);
+    sheet.setRowVisible(3, false);
+    const QImage one = title();
+    QVERIFY(one != whole);
+    sheet.setRowVisible(2, false);
+    QVERIFY(title() != one);
+    sheet.clear();
+    QCOMPARE(title(), whole);
+  }
+
   void aFailedLoadingEndsWithOneFailure() {
     Sheet sheet(words("a b"));
     sheet.setCurrentCell(1, "ten");
