@@ -602,6 +602,7 @@ class TestClipImport : public QObject {
         "4/3/2005 21/10/2006");
     add("men and women apart", "Mã HS|Ngày sinh|\n|Nam|Nữ\n01||4/3/2005\n02|21/10/2006|",
         "4/3/2005 21/10/2006");
+    add("women first", "Mã HS|Năm sinh|\n|Nữ|Nam\n01|4/3/2005|\n02||21/10/2006", "4/3/2005 21/10/2006");
     add("what says less", "Họ tên|Ngày sinh\nLê An|2005\nVõ Hân|39010", "03/04/2005 20/10/2006");
   }
   /// Whose day and month change places are named in the question.
@@ -660,6 +661,8 @@ class TestClipImport : public QObject {
     add("noughts for all", "TT|Họ tên|Nữ\n1|Lê An|0\n2|Võ Hân|0", "1 1 0");
     add("a column's number alone", "TT|Họ tên|Nữ\n1|2|3\n1|Lê An|\n2|Võ Hân|\n3|Bùi Tú|", "1 1 0 1");
     add("nobody", "TT|Họ tên|Nữ\n1|Lê An|\n2|Hồ Mai|\n3|Bùi Tú|", "1 1 0 1");
+    add("in years of birth", "TT|Họ tên|Năm sinh|\n||Nữ|Nam\n1|Lê An|2006|\n2|Hồ Mai||2006\n3|Lý Tư||2007",
+        "0 1 1 1");
     add("both", "TT|Họ tên|Nam|Nữ\n1|Lê An||x\n2|Hồ Mai|x|\n3|Lý Tư||x", "1 1 1 0");
   }
   /// A class of men has nothing under "Nữ", but nor has one where the column wasn't filled in. Beside "Nam"

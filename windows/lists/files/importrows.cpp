@@ -72,7 +72,7 @@ QList<Feed> feedsOf(const QList<QStringList>& rows, const ColumnChoice& columns,
 }
 
 void joinDates(QList<QStringList>& rows) {
-  static const QStringList kSexes{"nam", "nữ"}, kParts{"ngày", "tháng", "năm"};
+  static const QStringList kMenFirst{"nam", "nữ"}, kWomenFirst{"nữ", "nam"}, kParts{"ngày", "tháng", "năm"};
   static const QRegularExpression date("^((\\d{1,2}[-/.]){2}\\d{2}|(\\d{1,2}[-/.]){0,2}\\d{4})$");
   for (qsizetype row = 1; row < rows.size(); ++row)
     for (qsizetype column = 0; column + 1 < rows[row].size(); ++column) {
@@ -82,7 +82,8 @@ void joinDates(QList<QStringList>& rows) {
         return true;
       };
       const QString above = rows[row - 1].value(column);
-      const bool bySex = isOver(kSexes) && nameForm(above).contains("sinh");
+      const bool womenFirst = isOver(kWomenFirst);
+      const bool bySex = (womenFirst || isOver(kMenFirst)) && nameForm(above).contains("sinh");
       if (above.isEmpty() || (!bySex && !isOver(kParts))) continue;
       const auto dateIn = [&](const QStringList& line) {
         QStringList parts = line.mid(column, bySex ? 2 : 3);
@@ -101,7 +102,7 @@ void joinDates(QList<QStringList>& rows) {
         QStringList& line = rows[below];
         const QString born = dateIn(line);
         if (born.isEmpty()) continue;
-        const bool isMan = !line[column].trimmed().isEmpty();
+        const bool isMan = line[column].trimmed().isEmpty() == womenFirst;
         line.resize(std::max(line.size(), column + 3));
         line[column] = born;
         line[column + 1] = !bySex ? "" : isMan ? "Nam" : "Nữ";
