@@ -279,6 +279,10 @@ class TestClipImport : public QObject {
     add("letters alone", "Mã HS|Họ tên|Nam|Di động\nA|B|C|D\n|Lê An|Nam|0901", "tên cột|tên cột|→ Lê An");
     add("more counts than people", "Họ tên|Di động\nVõ Hân|0901\nNam|10\nTỷ lệ nữ|9 %",
         "tên cột|mới|không phải dữ liệu|không phải dữ liệu");
+    add("a sum in words, where nobody has a number", "Họ tên|Di động\nVõ Hân|\nBùi Tú|\nTổng số học sinh|22",
+        "tên cột|mới|mới|không phải dữ liệu");
+    add("the last has no number", "Họ tên|Di động\nVõ Hân|0901\nBùi Tú|\nTổng số học sinh: 2",
+        "tên cột|mới|mới|không phải dữ liệu");
     add("an invisible sign", "Họ tên|Di động\nLê\u200b An|0901", "tên cột|→ Lê An");
     add("headings of two lines", "Họ|Di\nvà tên|động\nLê An|0901\nVõ Hân|0902\nHọc lại|\nHồ Mai|0903",
         "tên cột|tên cột|→ Lê An|mới|không phải dữ liệu|mới");

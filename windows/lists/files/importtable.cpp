@@ -127,15 +127,6 @@ std::optional<bool> ImportedTable::isBornAlike(int listed, qsizetype row) const 
   return isSameBirthDate(list_.text(listed, clue.index.columnNumber()), cell(row, clue.feed.from));
 }
 
-/// It has numbers where the records have them.
-bool ImportedTable::isSum(qsizetype row) const {
-  static const QRegularExpression sum(
-      "^(tổng( cộng| số)?|cộng|(điểm )?(tb|trung bình)( lớp| chung)?) *(:.*)?$");
-  const auto first = std::ranges::find_if(rows_[row], [](auto& text) { return !text.trimmed().isEmpty(); });
-  return first != rows_[row].end() &&
-         (sum.match(nameForm(*first)).hasMatch() || numbers_.countsPeople(rows_[row]));
-}
-
 /// A record has numbers where most lines have them, or names somebody of the list. Below a blank line he
 /// needs a value, too, and below a remark a number, since whoever signs may have a student's name.
 ImportedTable::Line ImportedTable::classify(qsizetype row) const {
@@ -144,7 +135,7 @@ ImportedTable::Line ImportedTable::classify(qsizetype row) const {
   const Named& named = named_[row];
   if (!named.byCode.isEmpty() || !named.byNumber.isEmpty()) return Line::Record;
   if (asideForms_.contains(asideForm([&](const Feed& feed) { return fedText(rows_[row], feed); })) ||
-      isSum(row))
+      numbers_.isSum(rows_[row]))
     return Line::Sum;
   qsizetype above = row;
   while (above > 0 && lines_[above - 1] == Line::Blank) --above;
@@ -164,7 +155,8 @@ void ImportedTable::notePeopleBetween() {
                        : headings_.lines.isEmpty() ? Line::Heading
                                                    : Line::Blank;
     const bool follows = above == Line::Record || (above == Line::Heading && !needsPlaces());
-    const bool isBetween = first > 0 && follows && lines_.value(last) == Line::Record;
+    const Line below = lines_.value(last);
+    const bool isBetween = first > 0 && follows && (below == Line::Record || below == Line::Sum);
     if (numbers_.isEmpty() ? !follows && !needsPlaces() : !isBetween) continue;
     for (qsizetype row = first; row < last; ++row)
       if (const QString& name = named_[row].name;

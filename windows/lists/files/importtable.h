@@ -66,7 +66,6 @@ class ImportedTable {
   QString asideForm(const std::function<QString(const Feed&)>& textOf) const;
   Named named(qsizetype row) const;
   void noteBrothers();
-  bool isSum(qsizetype row) const;
   Line classify(qsizetype row) const;
   void notePeopleBetween();
 

@@ -23,14 +23,23 @@ bool TableNumbers::isLong(const QString& text) {
   return std::ranges::count_if(text, [](QChar sign) { return sign.isDigit(); }) > 3;
 }
 
-bool TableNumbers::countsPeople(const QStringList& row) const {
+bool TableNumbers::countsPeople(const QStringList& row) {
   static const QRegularExpression count("^((số|tỷ lệ|tỉ lệ|trong đó):? )?(nam|nữ) ?:? \\d{1,3} ?%?$",
                                         QRegularExpression::CaseInsensitiveOption);
-  return !hasGivenNames_ && count.match(row.join(' ').simplified()).hasMatch();
+  return count.match(row.join(' ').simplified()).hasMatch();
+}
+
+bool TableNumbers::isSum(const QStringList& row) const {
+  static const QRegularExpression sum(
+      "^(tổng (cộng|số).*|(tổng|cộng|(điểm )?(tb|trung bình)( lớp| chung)?) *(:.*)?)$",
+      QRegularExpression::CaseInsensitiveOption);
+  const auto first = std::ranges::find_if(row, [](auto& text) { return !text.trimmed().isEmpty(); });
+  return first != row.end() &&
+         (sum.match(first->simplified()).hasMatch() || (!hasGivenNames_ && countsPeople(row)));
 }
 
 /// Whether most others with a number have one word beside it, too.
-bool TableNumbers::haveGivenNames(const QList<QStringList>& rows) const {
+bool TableNumbers::haveGivenNames(const QList<QStringList>& rows) {
   static const QRegularExpression number("\\d"), besideWord("^\\p{L}+ [\\d.,]+$");
   int numbered = 0, named = 0;
   for (const QStringList& row : rows) {
@@ -51,7 +60,7 @@ TableNumbers::TableNumbers(const QList<QStringList>& rows) {
   };
   QList<Column> columns;
   for (const QStringList& row : rows) {
-    if (countsPeople(row)) continue;
+    if (isSum(row)) continue;
     columns.resize(std::max(columns.size(), row.size()));
     for (qsizetype i = 0; i < row.size(); ++i) {
       Column& column = columns[i];
@@ -77,7 +86,7 @@ TableNumbers::TableNumbers(const QList<QStringList>& rows) {
 
 bool TableNumbers::areIn(const QStringList& row) const {
   for (qsizetype i = 0; i < std::min(row.size(), kinds_.size()); ++i)
-    if (telling_[i] && fits(i, row[i]) && (!areLong_[i] || isLong(row[i]))) return !countsPeople(row);
+    if (telling_[i] && fits(i, row[i]) && (!areLong_[i] || isLong(row[i]))) return !isSum(row);
   return false;
 }
 
@@ -89,8 +98,10 @@ bool TableNumbers::fits(qsizetype column, const QString& text) const {
 QList<QStringList> recordsIn(const QList<QStringList>& rows) {
   const TableNumbers numbers(rows);
   QList<QStringList> records;
-  std::ranges::copy_if(rows, std::back_inserter(records), [&](auto& row) { return numbers.areIn(row); });
-  return records.isEmpty() ? rows : records;
+  std::ranges::copy_if(rows, std::back_inserter(records), [&](auto& row) {
+    return numbers.isEmpty() ? !numbers.isSum(row) : numbers.areIn(row);
+  });
+  return records;
 }
 
 }  // namespace lists

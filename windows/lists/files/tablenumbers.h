@@ -13,14 +13,16 @@ class TableNumbers {
   bool isEmpty() const { return !telling_.contains(true); }
   /// Whether a text is what the column mostly has.
   bool fits(qsizetype column, const QString& text) const;
-  /// Men or women, as they are counted below a list: "Nam | 5". Among given names "Nam" is one.
-  bool countsPeople(const QStringList& row) const;
+  /// It has numbers where the records have them.
+  bool isSum(const QStringList& row) const;
 
  private:
   enum class Kind : quint8 { Blank, Words, Number, Code };
   static Kind kindOf(const QString& text);
   static bool isLong(const QString& text);
-  bool haveGivenNames(const QList<QStringList>& rows) const;
+  /// Men or women, as below a list: "Nam | 5". Among given names "Nam" is one.
+  static bool countsPeople(const QStringList& row);
+  static bool haveGivenNames(const QList<QStringList>& rows);
 
   bool hasGivenNames_ = false;
   QList<Kind> kinds_;  ///< by column
@@ -28,7 +30,7 @@ class TableNumbers {
   QList<bool> areLong_;  ///< but for the counts below
 };
 
-/// Titles, headings and signatures tell nothing. Where nobody has numbers, all rows are meant.
+/// Titles, headings and signatures tell nothing. Where nobody has numbers, all rows but sums are meant.
 QList<QStringList> recordsIn(const QList<QStringList>& rows);
 
 }  // namespace lists
