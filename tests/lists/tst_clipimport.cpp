@@ -665,6 +665,8 @@ class TestClipImport : public QObject {
     add("noughts for all", "TT|Họ tên|Nữ\n1|Lê An|0\n2|Võ Hân|0", "1 1 0");
     add("a column's number alone", "TT|Họ tên|Nữ\n1|2|3\n1|Lê An|\n2|Võ Hân|\n3|Bùi Tú|", "1 1 0 1");
     add("nobody", "TT|Họ tên|Nữ\n1|Lê An|\n2|Hồ Mai|\n3|Bùi Tú|", "1 1 0 1");
+    add("counts below nobody",
+        "TT|Họ tên|Nữ\n1|Lê An|\n2|Hồ Mai|\n3|Bùi Tú|\n4|Lý Tư|\n|Tổng số học sinh|22\n|Nữ|10", "1 1 0 1 1");
     add("in years of birth", "TT|Họ tên|Năm sinh|\n||Nữ|Nam\n1|Lê An|2006|\n2|Hồ Mai||2006\n3|Lý Tư||2007",
         "0 1 1 1");
     add("both", "TT|Họ tên|Nam|Nữ\n1|Lê An||x\n2|Hồ Mai|x|\n3|Lý Tư||x", "1 1 1 0");

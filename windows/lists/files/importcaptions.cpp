@@ -448,8 +448,9 @@ void Captions::chooseWomen(const Block& block, Headings& headings) const {
       columns_, [](const grid::Column& column) { return isSex(column) && !column.locked; });
   const auto isMen = [](const QString& words) { return nameForm(words) == "nam"; };
   if (sex == columns_.end() || std::ranges::any_of(headings.words, isMen)) return;
+  const QList<QStringList> people = recordsIn(rows_.mid(block.last + 1));  // below them stand other counts
   const auto counts = [&](qsizetype column) {
-    const QStringList texts = textsOf(rows_.mid(block.last + 1), {column, 0});
+    const QStringList texts = textsOf(people, {column, 0});
     int number = 0;
     const auto isCount = [&](const QString& text) {
       const int next = std::exchange(number, text.toInt()) + 1;  // as where the women are numbered
