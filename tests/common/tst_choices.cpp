@@ -34,6 +34,14 @@ class TestChoices : public QObject {
     QCOMPARE(FillNganhGrid(6).size(), 1);
   }
 
+  /// As a server's columns of fixed width had them.
+  void majorsAreFoundWithBlanksBehindTheirCodes() {
+    const auto majors = [] { return shown(FillNganh() + FillNganhList() + FillNganhGrid(2)); };
+    const QStringList before = majors();
+    db().exec("update udeNganh set manganh = manganh + '  ' where len(manganh) = 5");
+    QCOMPARE(majors(), before);
+  }
+
   void placesUnderTheirProvinces() {
     const QStringList communes = shown(FillDiaPhuong());
     const qsizetype at = communes.indexOf("02 - TP. Hồ Chí Minh=02");

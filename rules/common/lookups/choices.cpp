@@ -24,7 +24,7 @@ ui::ComboItems FillNganh(const QString& prefix) {
        db().query("select manganh, tennganh from udeNganh where (ketthuc = 0 or ketthuc is null) "
                   "and manganh like ? order by manganh",
                   {prefix + '%'}))
-    items.append({.text = row.text(1), .key = row.text(0), .more = {row.text(0)}});
+    items.append({.text = row.text(1), .key = row.text(0).trimmed(), .more = {row.text(0)}});
   return items;
 }
 
@@ -39,7 +39,7 @@ ui::ComboItems FillNganhList(const QString& code) {
     const QString description = row.text("Mota");
     items.append(
         {.text = row.text("tennganh") + (description.isEmpty() ? QString() : '(' + description + ')'),
-         .key = row.text("manganh"),
+         .key = row.text("manganh").trimmed(),
          .more = {row.text("tendv"), row.text("manganh")}});
   }
   return items;
@@ -53,7 +53,7 @@ ui::ComboItems FillNganhGrid(int level) {
                                        "order by manganh",
                                        {QString::number(level)}))
     items.append({.text = row.text("tennganh"),
-                  .key = row.text("manganh"),
+                  .key = row.text("manganh").trimmed(),
                   .more = {GetTenDonViMa(row.text("manganh")), row.text("Mota")}});
   return withAll(items, "00");
 }
