@@ -79,6 +79,7 @@ class TestLookups : public QObject {
     QTest::newRow("district") << "0201"   << "Quận 1, TP. Hồ Chí Minh";
     QTest::newRow("commune")  << "020101" << "Phường Bến Nghé, Quận 1, TP. Hồ Chí Minh";
     QTest::newRow("school")   << "02001"  << "THPT Nguyễn Du, TP. Hồ Chí Minh";
+    QTest::newRow("padded")   << "02    " << "TP. Hồ Chí Minh";
     QTest::newRow("unknown")  << "99"     << "";
     // clang-format on
   }

@@ -168,9 +168,10 @@ QString GetTenBangLuong(const QString& code) {
 QString GetTenDiaPhuong(const QString& code) {
   static CachedTable<QString> names("udeDiaPhuong", "madp", "select madp, TenDP as name from udeDiaPhuong",
                                     readName);
-  QStringList parts{names[code]};
-  if (code.size() > 5) parts << names[code.left(4)];
-  if (code.size() > 2) parts << names[code.left(2)];
+  const QString place = code.trimmed();
+  QStringList parts{names[place]};
+  if (place.size() > 5) parts << names[place.left(4)];
+  if (place.size() > 2) parts << names[place.left(2)];
   parts.removeAll(QString());
   return parts.join(", ");
 }
