@@ -383,6 +383,15 @@ class Register : public QObject {
     window.DoToolBar("kxhoclai");
     QVERIFY(stored(1, unit).restudy);
     QCOMPARE(count("udeMienThi where mahp = ? and Loai = 3 and mahs like ?", {unit, class_.code + '%'}), 1);
+    chooseIn(window, "cboDkien", "1");
+    answers.expectError("đã đạt theo kết quả đã lưu");
+    window.DoToolBar("kxhoclai");
+
+    // Whoever has passed on the sheet, too, may sit the exam again.
+    chooseIn(window, "cboDkien", "0");
+    answers.give(true);
+    window.DoToolBar("kxthilai");
+    QVERIFY(!stored(0, unit).retake && stored(2, unit).retake);
   }
 
   void nobodyIsDueInAUnitThatHasntBegun() {

@@ -247,7 +247,7 @@ void ude_DKDT::registerShown(grades::Repetition repetition) {
   QSet<std::pair<QString, QString>> due, staying;
   for (const exams::JudgedUnit& judged : std::as_const(list_.units))
     for (const exams::JudgedStudent& one : judged.students)
-      if (restudy && one.hasPassed)
+      if (one.hasPassed && (restudy || one.line.verdict.outcome != grades::Outcome::Passed))
         staying.insert({one.student.code, judged.unit.code});
       else if (one.isDueTo(repetition))
         due.insert({one.student.code, judged.unit.code});
@@ -261,7 +261,12 @@ void ude_DKDT::registerShown(grades::Repetition repetition) {
       people += student;
       if (!due.contains({student, unit})) others += student;
     }
-  if (students.isEmpty()) throw Refusal("Không có học viên nào để chuyển.");
+  if (students.isEmpty())
+    throw Refusal(
+        shownStudents().isEmpty()
+            ? "Không có học viên nào để chuyển."
+            : "Không chuyển ai, vì những học viên đang hiển thị đã đạt theo kết quả đã lưu.\nNếu kết quả đã "
+              "lưu không đúng, hãy mở \"Cập nhật điểm\" và nhấn \"Cập nhật lại bảng điểm\".");
   QString question = QString("Chắc chắn chuyển vào %1 những học viên đang hiển thị?\n%2 học viên, %3 lượt.")
                          .arg(restudy ? "HỌC LẠI" : "THI LẠI")
                          .arg(people.size())
