@@ -71,13 +71,6 @@ bool removeOldZeros(const MarkEntry& entry) {
   return true;
 }
 
-/// Whoever has another result than the sheet's was judged by other hours or limits. That stays until his
-/// class is computed anew.
-bool isDecided(const UnitSheet& sheet, const QString& student) {
-  const Mark final = sheet.finalMark(student);
-  return final.value && final.result != sheet.line(student).result();
-}
-
 bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {
   const MarkColumn *first = sheet.columnOfWeight(Lan::First), *second = sheet.columnOfWeight(Lan::Second);
   if (!first) return false;
@@ -85,7 +78,7 @@ bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet, const EntryG
   for (const MarkLine& line : sheet.lines())
     for (const MarkColumn* sitting : {first, line.verdict.tag == "HL" ? second : nullptr})
       if (sitting && !line.verdict.tag.isEmpty() && line.state != Process::Deferred &&
-          !isDecided(sheet, line.student) && !sheet.stored(line.student, sitting->key) &&
+          !sheet.isDecided(line) && !sheet.stored(line.student, sitting->key) &&
           gate.refusal(line, *sitting).isEmpty())
         zeros.append({line.student, sitting->key, 0});
   const auto audit = [&](const MarkEdit& edit, std::optional<double>) {

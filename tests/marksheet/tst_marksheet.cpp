@@ -9,6 +9,7 @@
 
 #include "bench/filedriver.h"
 #include "rules/common/cachedtable.h"
+#include "rules/common/lookups/absencerules.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/mainwindow.h"
@@ -64,6 +65,11 @@ struct Sheet : udeDiemNhap_QD22 {
     for (const char* key = typed; *key; ++key) QTest::keyClick(QApplication::focusWidget(), *key);
   }
   QString notice() const { return findChild<QLabel*>("notice")->text(); }
+  /// How many are stored otherwise; empty for none.
+  QString outdated() const {
+    const auto* label = findChild<QLabel*>("outdated");
+    return label->isHidden() ? QString() : label->text().section(' ', 0, 0);
+  }
   QString word() { return grid().viewport()->findChild<QLabel*>("halt")->text(); }
   void run(const char* tool, const char* column) {
     grid().setCurrentCell(1, column);
@@ -1337,6 +1343,58 @@ class MarkSheet : public QObject {
     limit("0");
     Sheet{taught};
     QCOMPARE(taught.stored(0), zeros);
+  }
+
+  /// Of whoever still studies, and as often as the tool would judge somebody anew.
+  void tellsWhatWasStoredByOtherHours() {
+    const Taught taught;
+    const QStringList& students = taught.students;
+    const auto setHours = [&](int hours) {
+      db().exec("update udeHocPhan set lythuyet = ?, thuchanh = 0 where mahp = ?", {hours, taught.unit});
+    };
+    saveAbsenceRules(regulationOf(taught.classCode), {.examBan = 30, .restudy = 40, .bySum = true});
+    setHours(100);
+    for (const auto& [student, missed] : {std::pair(0, 25), {1, 50}, {2, 25}})
+      grades::saveRegister({{students[student], taught.unit, [missed](grades::RegisterEntry& entry) {
+                               entry.absences.theoryUnexcused = missed;
+                             }}});
+    logInAs(taught.account);
+    Sheet before(taught);  // enters the zeros
+    for (const int passing : {1, 3})
+      for (const char* column : {"KD98", "KD01"}) before.grid().editCell(passing, column, "8");
+    QCOMPARE(before.outdated(), "");
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {students[2]});
+
+    setHours(50);
+    Sheet fewer(taught);
+    QCOMPARE(fewer.outdated(), "2");
+    grab(fewer, "outdated");
+    fewer.resize(fewer.minimumSizeHint().width(), 560);
+    grab(fewer, "outdated-narrow");
+    setHours(500);
+    taught.lock("KD02");
+    Sheet more(taught);
+    QCOMPARE(more.outdated(), "1");
+    more.DoToolBar("tinhlai");
+    QCOMPARE(more.outdated(), "1");
+    db().exec("delete from udeDiemLock");
+    more.DoToolBar("tinhlai");
+    QCOMPARE(more.outdated(), "");
+    QCOMPARE(taught.stored(1), "");
+
+    // A major and an exam room are judged by other settings.
+    setHours(50);
+    logInAs("ADMIN");
+    const qint64 exam = db().insert("insert into udeKhoaThi (ma, mahp, Lop) values ('KD01', ?, ?)",
+                                    {taught.unit, taught.classCode});
+    db().exec("insert into udeKhoaThiCT (maKT, mahs, mahp, phong, Phach) values (?, ?, ?, 'A101', 7)",
+              {exam, students[0], taught.unit});
+    Sheet major("10101", taught.unit), own(taught);
+    QCOMPARE(major.outdated() + '|' + own.outdated(), "|1");
+    grab(own, "outdated-admin");
+    own.click("Nhập theo phòng");
+    QCOMPARE(own.shown().size(), 1);
+    QCOMPARE(own.outdated(), "");
   }
 
   void aTestOfSomebodyElseTakesEverybodysMarks() {

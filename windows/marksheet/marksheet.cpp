@@ -185,7 +185,10 @@ void udeDiemNhap_QD22::addSheet() {
   strip_ = new LockStrip(*grid_);
   notice_ = new QLabel;
   notice_->setObjectName("notice");
-  notice_->setContentsMargins(8, 2, 8, 2);
+  outdated_ = new QLabel;
+  outdated_->setObjectName("outdated");
+  outdated_->setWordWrap(true);
+  for (QLabel* label : {notice_, outdated_}) label->setContentsMargins(8, 2, 8, 2);
   restudies_ = new RestudyPanel;
   auto* content = new QWidget;
   auto* sides = new QHBoxLayout(content);
@@ -196,6 +199,7 @@ void udeDiemNhap_QD22::addSheet() {
   sheet->setSpacing(0);
   sheet->addWidget(grid_, 1);
   sheet->addWidget(strip_);
+  sheet->addWidget(outdated_);
   sheet->addWidget(notice_);
   restudies_->hide();
   content->setFocusProxy(grid_);
@@ -403,6 +407,7 @@ void udeDiemNhap_QD22::ApDungQuyenNhap() {
 
   notice_->setText(editable ? notice() : reason);
   grid_->setEditable(editable);
+  countOutdated();
   grid_->setCopyAllowed(may(Right::Print));
   strip_->setEditable(editable);
   strip_->setHidden(sheet_.columns().isEmpty() || rows_ == Rows::ExamRoom || owner_.size() == kMajorCode ||

@@ -77,6 +77,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   QSet<QString> notSitting(const QStringList& columns) const;
   void SavediemTotNghiepDong(const QList<marksheet::EditedCell>& cells);
   QString notice() const;  ///< under the sheet, while nothing keeps anybody from typing
+  void countOutdated();
 
   // Tools
   void addTools();
@@ -131,7 +132,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   ui::ComboList *cboHK_, *cboHocPhan_, *cboKythi_, *cboPhong_, *cboDkien_, *cboLoai_, *cboKetqua_, *cboWeb_;
   QCheckBox *blank_, *firstStudies_, *sharedLayout_;
   QPushButton *roomButton_, *restudyButton_;
-  QLabel* notice_;
+  QLabel *notice_, *outdated_;
   LockStrip* strip_;
   RestudyPanel* restudies_;
   udeDiemNhap_KhoaCot* lockWindow_ = nullptr;

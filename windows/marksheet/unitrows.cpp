@@ -227,7 +227,29 @@ void udeDiemNhap_QD22::showLines(const QList<MarkLine>& lines) {
     showLine(row, line);
     if (line.formulaFailed) failed += grid_->text(row, "~stt");
   }
+  countOutdated();
   if (!failed.isEmpty()) ShowErrorMsg("Công thức dòng " + failed.join(", ") + " không đúng");
+}
+
+/// Tells how many results were stored by other hours or limits than the sheet judges by. A major and an exam
+/// room are judged by other settings, and for who is archived nothing is decided anew.
+void udeDiemNhap_QD22::countOutdated() {
+  const auto isOutdated = [this](const ListedStudent& one) {
+    const auto line = lines_.constFind(one.code);
+    return line != lines_.cend() && line->isOutdated && !one.archived && !gate_->gone().contains(one.code);
+  };
+  const bool isJudged =
+      gate_ && rows_ != Rows::ExamRoom && owner_.size() != kMajorCode && !blank_->isChecked();
+  const auto count = isJudged ? std::ranges::count_if(students_, isOutdated) : 0;
+  QString text = QString::number(count) +
+                 " học viên có kết quả hoặc điểm 0 do vắng đã lưu theo số tiết, quy định cũ; bảng này xét "
+                 "theo số tiết, quy định hôm nay.";
+  if (grid_->isEditable())
+    text +=
+        " Nếu kết quả đã lưu không đúng, hãy mở khóa cột điểm (nếu đã khóa) rồi nhấn \"Cập nhật lại bảng "
+        "điểm\" để xét lại; điểm tổng kết nhập tay cũng được tính lại.";
+  outdated_->setText(text);
+  outdated_->setVisible(count > 0);
 }
 
 void udeDiemNhap_QD22::showLocks() {

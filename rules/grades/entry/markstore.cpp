@@ -288,8 +288,7 @@ QList<MarkLine> recomputeMarks(const MarkEntry& entry, const QStringList& studen
   for (const QString& student : students) {
     const MarkLine line = sheet.line(student);
     const auto open = [&](const MarkColumn& column) { return gate.refusal(line, column).isEmpty(); };
-    if (line.state == Process::Exempt || line.verdict.carriedOver) continue;
-    if (std::ranges::none_of(sheet.columns(), open)) continue;
+    if (!line.isRecomputed() || std::ranges::none_of(sheet.columns(), open)) continue;
     audit += sheet.takeBackZeros(student, open);
     sheet.recompute(student);
     changed += student;

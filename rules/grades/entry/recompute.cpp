@@ -36,8 +36,7 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
     for (const QString& student : std::as_const(wanted)) {
       ui::stillWorking();
       if (computes && withSetAside) sheet.recomputeFirstStudy(student, &failed);
-      const MarkLine& line = sheet.line(student);
-      if (computes && line.state != Process::Exempt && !line.verdict.carriedOver) {
+      if (computes && sheet.line(student).isRecomputed()) {
         audit += sheet.takeBackZeros(student);
         sheet.recompute(student, &failed);
       } else {

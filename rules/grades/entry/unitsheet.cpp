@@ -115,6 +115,7 @@ UnitSheet::UnitSheet(const SheetData& data, const QString& unit, const QString& 
       rows_->replace(line.student, unit, std::move(rows));
     line.marks = formulas_.shown(rows_->marks(line.student, unit));
     judge(line);
+    compareWithStored(line);
   }
 }
 
@@ -303,6 +304,24 @@ Mark UnitSheet::finalMark(const QString& student) const {
   return GetDiemMon(rows_->rows(student, unit_), MarkKind::Final);
 }
 
+bool UnitSheet::isDecided(const MarkLine& line) const {
+  const Mark final = finalMark(line.student);
+  return final.value && final.result != line.result();
+}
+
+/// The sitting whose 0 the program has entered for absences that no longer ask for it.
+const MarkColumn* UnitSheet::groundlessZero(const MarkLine& line, const MarkRow& row) const {
+  const MarkColumn* sitting = row.result == kBarred ? column(row.component) : nullptr;
+  const QString& tag = line.verdict.tag;
+  return sitting && (sitting->weight == Lan::First ? tag.isEmpty() : tag != "HL") ? sitting : nullptr;
+}
+
+void UnitSheet::compareWithStored(MarkLine& line) const {
+  const auto isGroundless = [&](const MarkRow& row) { return groundlessZero(line, row) != nullptr; };
+  line.isOutdated = line.isRecomputed() &&
+                    (isDecided(line) || std::ranges::any_of(rows_->rows(line.student, unit_), isGroundless));
+}
+
 std::optional<double> UnitSheet::stored(const QString& student, const QString& key) const {
   return markOf(rows_->marks(student, unit_), key);
 }
@@ -339,14 +358,13 @@ void UnitSheet::enterBarred(const QString& student, const MarkColumn& column) {
 
 QStringList UnitSheet::takeBackZeros(const QString& student,
                                      const std::function<bool(const MarkColumn&)>& isOpen) {
-  if (line(student).verdict.carriedOver) return {};  // or the final mark that stands alone would go with them
-  const QString tag = line(student).verdict.tag;
+  const MarkLine line = this->line(student);  // as it was before the first of them went
+  if (line.verdict.carriedOver) return {};    // or the final mark that stands alone would go with them
   const UnitMarks before = rows_->rows(student, unit_);
   QStringList audit;
   for (const MarkRow& row : before) {
-    const MarkColumn* sitting = row.result == kBarred ? column(row.component) : nullptr;
-    if (!sitting || (sitting->weight == Lan::First ? !tag.isEmpty() : tag == "HL")) continue;
-    if (isOpen && !isOpen(*sitting)) continue;
+    const MarkColumn* sitting = groundlessZero(line, row);
+    if (!sitting || (isOpen && !isOpen(*sitting))) continue;
     enter(student, *sitting, {});
     audit += "Bỏ D=0 do vắng: " + student + " - HP: " + unit_ + " - Cột: " + sitting->caption;
   }
@@ -363,6 +381,7 @@ void UnitSheet::markEntered(const QString& student, const MarkColumn& column, co
   MarkRow row = *stored;
   row.result = reason;
   rows_->put(student, unit_, is, row);
+  compareWithStored(lines_[index_.value(student)]);
 }
 
 Marks UnitSheet::typed(const QString& student) const {
@@ -429,6 +448,7 @@ void UnitSheet::change(const QString& student, const std::function<bool(Marks&, 
       rows_->put(student, unit_, column.key, column.lan(), mark);
   judge(line);
   storeResult(student);
+  compareWithStored(line);
 }
 
 void UnitSheet::storeResult(const QString& student) {

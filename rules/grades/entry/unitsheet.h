@@ -40,11 +40,15 @@ struct MarkLine {
   QString note;
   SheetVerdict verdict;
   bool formulaFailed = false;  ///< at the last entry; the column kept its mark
+  /// Another result is stored, or a 0 for absences that are allowed now, and a recomputation would mend that.
+  bool isOutdated = false;
 
   QString conditionText() const;
   QString outcomeText() const;
   /// What is stored with the final mark.
   QString result() const { return state == Process::Exempt ? kExemptResult : outcomeText(); }
+  /// Whether a recomputation touches his marks.
+  bool isRecomputed() const { return state != Process::Exempt && !verdict.carriedOver; }
 };
 
 /// Names of the conditions from `ExamCondition::None` on, and of the outcomes from `Outcome::Retake` on.
@@ -101,6 +105,9 @@ class UnitSheet {
   const MarkLine& line(const QString& student) const { return lines_[index_.value(student)]; }
   /// With the result that is stored. The line may have another one, by today's hours and limits.
   Mark finalMark(const QString& student) const;
+  /// Whoever has another result than the sheet's was judged by other hours or limits. That stays until his
+  /// class is computed anew.
+  bool isDecided(const MarkLine& line) const;
 
   // For markstore.h, which has tested that the user may.
   std::optional<double> stored(const QString& student, const QString& key) const;
@@ -140,6 +147,8 @@ class UnitSheet {
   void takeRegister(const StudyRegister& entries);
   const SheetRules& rulesOf(const MarkLine& line);
   void judge(MarkLine& line);
+  void compareWithStored(MarkLine& line) const;
+  const MarkColumn* groundlessZero(const MarkLine& line, const MarkRow& row) const;
   bool needsNoRetake(const MarkLine& line) const;
   bool isPassedByHand(const MarkLine& line) const;
   void change(const QString& student, const std::function<bool(Marks&, double passMark)>& how);
