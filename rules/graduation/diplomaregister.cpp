@@ -200,7 +200,8 @@ ui::ComboItems majorItems() {
   ui::ComboItems items;
   for (const sql::Row row : db().query("select manganh, tennganh, Mota from udeNganh order by tennganh "
                                        "collate Vietnamese_CI_AS, manganh")) {
-    const QString code = row.text(0), about = row.text(2).isEmpty() ? "" : " (" + row.text(2) + ')';
+    const QString code = row.text(0).trimmed();
+    const QString about = row.text(2).isEmpty() ? "" : " (" + row.text(2) + ')';
     if (maySee(code))
       items.append({.text = row.text(1), .key = code, .more = {code + about, GetTenDonViMa(code)}});
   }

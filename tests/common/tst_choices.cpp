@@ -2,6 +2,7 @@
 
 #include "rules/common/database.h"
 #include "rules/common/lookups/choices.h"
+#include "rules/graduation/diplomaregister.h"
 #include "tests/support/smallschool.h"
 
 namespace {
@@ -36,7 +37,9 @@ class TestChoices : public QObject {
 
   /// As a server's columns of fixed width had them.
   void majorsAreFoundWithBlanksBehindTheirCodes() {
-    const auto majors = [] { return shown(FillNganh() + FillNganhList() + FillNganhGrid(2)); };
+    const auto majors = [] {
+      return shown(FillNganh() + FillNganhList() + FillNganhGrid(2) + graduation::majorItems());
+    };
     const QStringList before = majors();
     db().exec("update udeNganh set manganh = manganh + '  ' where len(manganh) = 5");
     QCOMPARE(majors(), before);
