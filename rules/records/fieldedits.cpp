@@ -54,7 +54,8 @@ QString withZeros(const QString& field, const QString& text) {
 
 /// As a narrow column of a spreadsheet shows a long number, and gives it to the clipboard.
 bool isCutNumber(const QString& text) {
-  static const QRegularExpression form(R"(^\d([.,]\d+)?E\+\d+$)", QRegularExpression::CaseInsensitiveOption);
+  static const QRegularExpression form(R"(^(\d([.,]\d+)?E\+\d+|#+)$)",
+                                       QRegularExpression::CaseInsensitiveOption);
   return form.match(text.trimmed()).hasMatch();
 }
 

@@ -95,7 +95,7 @@ class Fields : public QObject {
       add("CMND", stays, stays);
     for (const char* other : {"masv", "sobhxh", "Ghichu"}) add(other, "43056001234", "43056001234");
     // From columns that were too narrow
-    for (const char* cut : {"4,3056E+10", "4.31e+10", "4E+10"}) add("CMND", cut, "as it was");
+    for (const char* cut : {"4,3056E+10", "4.31e+10", "4E+10", "####"}) add("CMND", cut, "as it was");
     add("Mobile", "9,12E+08", "as it was");
     add("Ghichu", "9,12E+08", "9,12E+08");
   }
