@@ -281,6 +281,9 @@ class TestClipImport : public QObject {
         "tên cột|mới|không phải dữ liệu|không phải dữ liệu");
     add("a sum in words, where nobody has a number", "Họ tên|Di động\nVõ Hân|\nBùi Tú|\nTổng số học sinh|22",
         "tên cột|mới|mới|không phải dữ liệu");
+    add("a class under another one, where nobody has a number",
+        "Họ tên\nVõ Hân\nTổng số học sinh: 1\n\nLớp Hàn 2\nBùi Tú\nTổng số học sinh: 1",
+        "tên cột|mới|không phải dữ liệu||không có trong danh sách|mới|không phải dữ liệu");
     add("the last has no number", "Họ tên|Di động\nVõ Hân|0901\nBùi Tú|\nTổng số học sinh: 2",
         "tên cột|mới|mới|không phải dữ liệu");
     add("an invisible sign", "Họ tên|Di động\nLê\u200b An|0901", "tên cột|→ Lê An");

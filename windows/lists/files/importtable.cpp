@@ -145,7 +145,7 @@ ImportedTable::Line ImportedTable::classify(qsizetype row) const {
 }
 
 /// Somebody of whom no number is known stands between two others. Where nobody has numbers, the lines below
-/// the heading are records as far as the next blank one.
+/// the heading are records as far as the next blank one, and so are those above a sum.
 void ImportedTable::notePeopleBetween() {
   static const QRegularExpression group("^(Nam|Nữ)$|^\\p{Lu}.* \\p{Ll}+$");  // "Nam", "Học lại"
   for (qsizetype first = 0, last = 0; first < rows_.size(); first = last + 1) {
@@ -157,7 +157,7 @@ void ImportedTable::notePeopleBetween() {
     const bool follows = above == Line::Record || (above == Line::Heading && !needsPlaces());
     const Line below = lines_.value(last);
     const bool isBetween = first > 0 && follows && (below == Line::Record || below == Line::Sum);
-    if (numbers_.isEmpty() ? !follows && !needsPlaces() : !isBetween) continue;
+    if (numbers_.isEmpty() ? !follows && below != Line::Sum && !needsPlaces() : !isBetween) continue;
     for (qsizetype row = first; row < last; ++row)
       if (const QString& name = named_[row].name;
           clues_.nameNobody() || hasValue(row) || (!name.isEmpty() && !group.match(name).hasMatch()))
