@@ -601,10 +601,13 @@ class Imports : public QObject {
     QCOMPARE(window.grid().rowCount(), before);
   }
 
-  /// The round's table is read in again, longer by now. Somebody has applied last year. "Lớp" is that of
-  /// their school.
+  /// The round's table is read in again, longer by now. Of one it knows only the year of birth, and somebody
+  /// has applied last year. "Lớp" is that of their school.
   void whoHasGotAClassIsAskedAbout() {
     Answers answers;
+    db().exec(
+        "update udeHoSoSV set ngaySinh = right(ngaySinh, 4) where mahs = (select min(mahs) from "
+        "udeHoSoSV where mahs like '2010126%' and TrungTuyen = 1)");
     const auto people = [](const char* which) {
       return db().query(QString("select top 4 mahs, Hoten, ngaySinh, CMND from udeHoSoSV where mahs like "
                                 "'%1%' and TrungTuyen = 1 order by mahs")

@@ -247,8 +247,8 @@ void Finder::noteStudents(QList<Target>& targets) const {
     }
   for (const records::Studying& student : records::studyingNow(names))
     for (const qsizetype row : newcomers.value(NameMatchKey(student.name))) {
-      const bool isBornAlike =
-          !clues_.births.isEmpty() && isSameBirthDate(student.birthDate, textOf(row, clues_.births)) == true;
+      const QString born = textOf(row, clues_.births);  // perhaps a year, as it was when he was entered
+      const bool isBornAlike = born == student.birthDate || isSameBirthDate(student.birthDate, born) == true;
       const bool hasNumber = number != feeds_.end() && !student.number.isEmpty() &&
                              personCodeForm(fedText(rows_[row], *number)) == personCodeForm(student.number);
       if (isBornAlike || hasNumber)
