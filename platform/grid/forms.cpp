@@ -83,18 +83,18 @@ QList<const ui::ComboItem*> findItems(const ui::ComboItems& items, const QString
                                       const QString& code) {
   using Item = ui::ComboItem;
   const QString text = typed.trimmed();
-  QString heading;
+  QString whole;  // with the province's name, under which a school stands
   const auto isText = [&text](const QString& own) { return own.compare(text, Qt::CaseInsensitive) == 0; };
   const std::function<bool(const Item&)> ways[] = {
       [&](const Item& item) { return isText(item.text.trimmed()); },
       [&](const Item& item) { return isText(item.key.trimmed()); },
       [&](const Item& item) { return sys::isSameName(item.text.trimmed(), text); },
-      [&](const Item& item) { return sys::isSameName(item.text.trimmed(), text + ", " + heading); }};
+      [&](const Item& item) { return sys::isSameName(item.text.trimmed(), whole); }};
   QList<const Item*> found;
   for (const auto& isMeant : ways) {
-    heading.clear();
+    whole = text;
     for (const Item& item : items) {
-      if (item.heading) heading = item.text.trimmed();
+      if (item.heading) whole = text + ", " + item.text.trimmed();
       if (item.heading || !isMeant(item)) continue;
       if (!code.isEmpty() && codeOf(item) == code) return {&item};
       if (std::ranges::none_of(found, [&](auto* other) { return codeOf(*other) == codeOf(item); }))
