@@ -1362,8 +1362,15 @@ class MarkSheet : public QObject {
     Sheet before(taught);  // enters the zeros
     for (const int passing : {1, 3})
       for (const char* column : {"KD98", "KD01"}) before.grid().editCell(passing, column, "8");
+    for (const char* column : {"KD98", "KD01"}) before.grid().editCell(4, column, "4");
     QCOMPARE(before.outdated(), "");
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {students[2]});
+    // Earlier versions have left other words.
+    db().exec(
+        "update udediem10101 set ketqua = case when diem < 5 then N'Chưa thi lần 1' else N'Đạt' end where "
+        "lan = 100 and mahp = ? and mahs in (?, ?)",
+        {taught.unit, students[0], students[3]});
+    QCOMPARE(Sheet(taught).outdated(), "");
 
     setHours(50);
     Sheet fewer(taught);

@@ -316,10 +316,14 @@ const MarkColumn* UnitSheet::groundlessZero(const MarkLine& line, const MarkRow&
   return sitting && (sitting->weight == Lan::First ? tag.isEmpty() : tag != "HL") ? sitting : nullptr;
 }
 
+/// Only results that absences give tell a share. Others differ in older databases, too, where earlier
+/// versions have left many as they were before the exam.
 void UnitSheet::compareWithStored(MarkLine& line) const {
   const auto isGroundless = [&](const MarkRow& row) { return groundlessZero(line, row) != nullptr; };
-  line.isOutdated = line.isRecomputed() &&
-                    (isDecided(line) || std::ranges::any_of(rows_->rows(line.student, unit_), isGroundless));
+  const auto byAbsences = [&] { return (finalMark(line.student).result + line.result()).contains('%'); };
+  line.isOutdated =
+      line.isRecomputed() && ((isDecided(line) && byAbsences()) ||
+                              std::ranges::any_of(rows_->rows(line.student, unit_), isGroundless));
 }
 
 std::optional<double> UnitSheet::stored(const QString& student, const QString& key) const {

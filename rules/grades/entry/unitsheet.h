@@ -40,7 +40,8 @@ struct MarkLine {
   QString note;
   SheetVerdict verdict;
   bool formulaFailed = false;  ///< at the last entry; the column kept its mark
-  /// Another result is stored, or a 0 for absences that are allowed now, and a recomputation would mend that.
+  /// What is stored counts his absences otherwise, or has a 0 for those that are allowed now. A recomputation
+  /// would mend that.
   bool isOutdated = false;
 
   QString conditionText() const;
