@@ -292,7 +292,8 @@ class Grid : public QAbstractScrollArea {
 
  signals:
   /// Before an editor opens; set `allow` to false to keep the cell as it is, or place an editor of your own.
-  /// Pasting, clearing and ticking ask, too; `placeEditor` does nothing then.
+  /// Pasting, clearing and ticking ask, too, and pasting also for rows that get nothing; `placeEditor` does
+  /// nothing then.
   void editing(int row, int column, bool& allow);
   /// Before a typed or pasted text is taken; it can be replaced or refused (`refuse` tells why).
   void changing(int row, int column, QString& text, bool& accept);

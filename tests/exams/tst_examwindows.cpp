@@ -123,6 +123,10 @@ class ExamWindows : public QObject {
       rooms.editCell(row, "SoGhe", row == 1 ? "4" : QString::number(students - 5));
       rooms.editCell(row, "Stt", QString::number(row));
     }
+    rooms.setCurrentCell(1, "Stt");
+    QGuiApplication::clipboard()->setText("1\n2\n");
+    rooms.paste();
+    QCOMPARE(rooms.text(3, "Stt"), "");  // nobody wants this one
     answers.give(true);
     window.DoToolBar("TuDong");
     QCOMPARE(answers.shown.last(), "Còn 1 sinh viên chưa được xếp phòng.");

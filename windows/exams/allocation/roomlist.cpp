@@ -102,9 +102,11 @@ void RoomList::dropCurrent() {
   tinhSoGhe();
 }
 
-/// Who begins to edit an empty order is offered the one after the room above.
+/// Who begins to edit an empty order is offered the one after the room above. Pasting asks for other rows,
+/// too.
 void RoomList::offerOrder(int row, int column) {
-  if (column != grid_->column("Stt") || roomAt(row).order > 0 || roomAt(row - 1).order == 0) return;
+  if (row != grid_->currentRow() || column != grid_->column("Stt")) return;
+  if (roomAt(row).order > 0 || roomAt(row - 1).order == 0) return;
   grid_->setNumber(row, column, roomAt(row - 1).order + 1);
   tinhSoGhe();
 }
