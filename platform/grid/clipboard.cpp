@@ -140,10 +140,7 @@ void Grid::paste() {
 
   if (const QString why = fills ? QString() : pasted.misplaced(); !why.isEmpty())
     return d->halt.tell(why), d->halt.freeOtherKeys();
-  const auto isNamed = [&](qsizetype line) { return pasted.isNamed(line); };
-  const bool knowsWhose =
-      fills ? pasted.rows.size() > 1
-            : std::ranges::all_of(std::views::iota(qsizetype(0), pasted.lines.size()), isNamed);
+  const bool knowsWhose = fills ? pasted.rows.size() > 1 : pasted.areNamed();
   const auto end = pasted.rows.begin() + pasted.lines.size();
   if (knowsWhose || !d->holdsAtNews(*std::max_element(pasted.rows.begin(), end))) d->takePasted(pasted);
 }

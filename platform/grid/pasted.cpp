@@ -374,6 +374,11 @@ QString Pasted::misplaced() const {
       .arg(shifted);
 }
 
+bool Pasted::areNamed() const {
+  const auto isKnown = [this](qsizetype line) { return isNamed(line); };
+  return std::ranges::all_of(std::views::iota(qsizetype(0), lines.size()), isKnown);
+}
+
 /// Those that can change and get something.
 QList<int> Pasted::givenColumns() const {
   QList<int> given;
@@ -382,10 +387,14 @@ QList<int> Pasted::givenColumns() const {
   return given;
 }
 
-QSet<QString> Pasted::whoIsLeftOut() const {
-  QStringList given;
-  for (const int column : givenColumns()) given += grid.columnAt(column).key;
-  return leftOut ? leftOut(given) : QSet<QString>();
+/// Asks the window once, since it reads them from the database.
+const QSet<QString>& Pasted::whoIsLeftOut() const {
+  if (!lacked) {
+    QStringList given;
+    for (const int column : givenColumns()) given += grid.columnAt(column).key;
+    lacked = leftOut ? leftOut(given) : QSet<QString>();
+  }
+  return *lacked;
 }
 
 /// Names those for whom the list may have no line. Everybody below them would get his neighbour's value.
@@ -408,12 +417,11 @@ QString Pasted::perhapsShifted() const {
     return isRecord(row) && !grid.isRowLocked(row) && !grid.isRowHidden(row);
   };
   const bool beginsBelow = std::ranges::any_of(std::views::iota(1, rows[0]), isLine);
-  const QSet<QString> lacked = whoIsLeftOut();
   // Of somebody without a key this list knows nothing, but others may have his values.
   const auto mayLack = [&](int row, const QStringList& line) {
     const QString key = grid.rowKey(row);
     return key.isEmpty() ? isRecord(row) && lines.size() < all
-                         : lacked.contains(key) && (lines.size() < all || isOther(row, line));
+                         : whoIsLeftOut().contains(key) && (lines.size() < all || isOther(row, line));
   };
   QList<int> missing;
   for (qsizetype i = beginsBelow && !grid.rowKey(rows[0]).isEmpty() ? 1 : 0; i < filled; ++i)
@@ -428,16 +436,15 @@ QString Pasted::perhapsShifted() const {
 /// Nobody can tell whom a list lacks that ends too early, by one or two. Whoever pastes a part leaves more,
 /// or ends it at a heading.
 QList<int> Pasted::unlisted(const std::function<bool(int row, int column)>& mayEdit) const {
-  const auto isKnown = [this](qsizetype line) { return isNamed(line); };
-  if (lines.size() < 2 || rows.size() == lines.size() || grid.isRowLocked(rows[lines.size() - 1] + 1) ||
-      std::ranges::any_of(std::views::iota(qsizetype(0), lines.size()), isKnown))
+  if (lines.size() < 2 || rows.size() == lines.size() || areNamed()) return {};
+  const auto isHeading = [this](int row) { return grid.isRowLocked(row); };
+  if (std::ranges::any_of(std::views::iota(rows[lines.size() - 1], rows[lines.size()] + 1), isHeading))
     return {};
   const QList<int> given = givenColumns();
-  const QSet<QString> lacked = whoIsLeftOut();
   QList<int> without;
   for (const int row : rows | std::views::drop(lines.size())) {
     const auto isOpen = [&](int column) { return mayEdit(row, column); };
-    if (isRecord(row) && !lacked.contains(grid.rowKey(row)) && std::ranges::any_of(given, isOpen))
+    if (isRecord(row) && !whoIsLeftOut().contains(grid.rowKey(row)) && std::ranges::any_of(given, isOpen))
       without += row;
     if (without.size() > 2) return {};
   }

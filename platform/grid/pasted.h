@@ -21,6 +21,7 @@ struct Pasted {
   QStringList keys = {};     ///< of the rows that they were copied from
   QList<int> rows, columns;  ///< from the cursor on; once they are found, those of the lines
   std::function<QSet<QString>(const QStringList& columns)> leftOut = {};  ///< as `Grid::setLeftOut` has it
+  mutable std::optional<QSet<QString>> lacked = {};                       ///< what it says, once it was asked
   bool keepsAtBlanks = false;  ///< a list from elsewhere may know less than this one
 
   QList<int> owners = {};      ///< the rows that the lines name, 0 where none or several have the name
@@ -34,6 +35,7 @@ struct Pasted {
   QString misplaced() const;               ///< why the lines can't be meant for these rows, or nothing
   /// The line brings the name or code of its row, or was copied there, so that nobody has to compare them.
   bool isNamed(qsizetype line) const;
+  bool areNamed() const;  ///< all of them
   /// What each cell gets. `keeping` gets the rows where a blank could have taken something, if the window
   /// takes changes there.
   QList<Grid::Edit> edits(const std::function<bool(int row, int column)>& mayEdit, QList<int>& keeping) const;
@@ -53,7 +55,7 @@ struct Pasted {
   QString unfitColumn() const;
   QString shiftedColumn() const;
   QList<int> givenColumns() const;
-  QSet<QString> whoIsLeftOut() const;
+  const QSet<QString>& whoIsLeftOut() const;
   QString perhapsShifted() const;
   bool isRecord(int row) const { return grid.rowId(row) != 0 || !grid.rowKey(row).isEmpty(); }
   bool isLocked(int row, int column) const;

@@ -127,6 +127,23 @@ class Pasting : public QObject {
     QCOMPARE(words.join('\n'), word);
   }
 
+  void aFilterHidesSomebody() {
+    Sheet sheet({"An", "Bình", "Chi", "Dung", "Em"}, {});
+    sheet.paste({"1", "2", "3", "4", "5"});
+    sheet.setRowVisible(3, false);
+    sheet.select({1, 2, 5, 2});
+    sheet.copySelection();
+    sheet.setRowVisible(3, true);
+    sheet.setCurrentCell(1, "diem2");
+    sheet.Grid::paste();
+    QCOMPARE(sheet.word(), "Danh sách copy không có dòng cho Em");
+
+    sheet.setRowVisible(3, false);
+    sheet.setRowLocked(4);
+    sheet.paste({"6", "7"});  // all above the heading
+    QCOMPARE(sheet.word(), "");
+  }
+
   void namesDecideByThemselves() {
     Sheet sheet({"Đinh An", "Đinh Bình", "Chi"}, {"Đinh Bình"});
     sheet.paste({"Ðinh An\t1", "Dinh Binh\t2"}, "ten");  // the Icelandic letter
