@@ -70,18 +70,14 @@ void Grid::copySelection() const {
 /// Selects the cells, unless others stand between them, and says how many of them took nothing.
 void Grid::Private::takePasted(const Pasted& pasted) {
   QList<int> keeping;
-  const auto mayGive = [this](int row, int column) {
-    const QScopedValueRollback quiet(manyAtOnce, true);
-    return askToEdit(row, column).refusal == Refusal::None;
-  };
-  const QList<Edit> edits = pasted.edits(mayGive, keeping);
+  const QList<Edit> edits = pasted.edits(keeping);
   if (edits.isEmpty() && keeping.empty())
     return tellRefusal(complaint(Refusal::Locked, table.column(pasted.columns[0])));
   const auto named = [&pasted](const QString& word, const QList<int>& rows) {
     return rows.isEmpty() ? QString() : word.arg(pasted.namesOf(rows));
   };
   const QString kept = named(tr("Ô trống giữ giá trị cũ: %1"), keeping),
-                unlisted = named(tr("Danh sách copy không có dòng cho %1"), pasted.unlisted(mayGive));
+                unlisted = named(tr("Danh sách copy không có dòng cho %1"), pasted.unlisted());
   const qsizetype columnsThere = pasted.columns.size();
   qsizetype width = 0, beyond = 0;
   for (const QStringList& line : pasted.lines) {
@@ -122,6 +118,10 @@ void Grid::paste() {
   pasted.codes = readSheetText(QString::fromUtf8(clipped(kCodes)));
   if (clipped(kRows) == copiedRows.number) pasted.keys = copiedRows.keys;
   pasted.leftOut = d->leftOut;
+  pasted.mayEdit = [this](int row, int column) {
+    const QScopedValueRollback quiet(d->manyAtOnce, true);
+    return d->askToEdit(row, column).refusal == Refusal::None;
+  };
 
   // One copied cell fills all that is selected; a range goes in from the first selected cell on.
   const bool fills = pasted.lines.size() == 1 && pasted.lines[0].size() == 1;

@@ -387,6 +387,10 @@ QList<int> Pasted::givenColumns() const {
   return given;
 }
 
+bool Pasted::takesAny(int row, const QList<int>& given) const {
+  return std::ranges::any_of(given, [&](int column) { return mayEdit(row, column); });
+}
+
 /// Asks the window once, since it reads them from the database.
 const QSet<QString>& Pasted::whoIsLeftOut() const {
   if (!lacked) {
@@ -412,11 +416,12 @@ QString Pasted::perhapsShifted() const {
       if (!isBlank(line[c]) && !grid.hasValue(row, columns[c], line[c])) return true;
     return false;
   };
-  // Whoever begins below the top has chosen whose the first line is. Nobody chooses a place that takes none.
+  // Whoever begins below the top has chosen whose the first line is. Nobody chooses a row that takes nothing.
   const auto isLine = [this](int row) {
     return isRecord(row) && !grid.isRowLocked(row) && !grid.isRowHidden(row);
   };
-  const bool beginsBelow = std::ranges::any_of(std::views::iota(1, rows[0]), isLine);
+  const bool isChosen =
+      std::ranges::any_of(std::views::iota(1, rows[0]), isLine) && takesAny(rows[0], givenColumns());
   // Of somebody without a key this list knows nothing, but others may have his values.
   const auto mayLack = [&](int row, const QStringList& line) {
     const QString key = grid.rowKey(row);
@@ -424,7 +429,7 @@ QString Pasted::perhapsShifted() const {
                          : whoIsLeftOut().contains(key) && (lines.size() < all || isOther(row, line));
   };
   QList<int> missing;
-  for (qsizetype i = beginsBelow && !grid.rowKey(rows[0]).isEmpty() ? 1 : 0; i < filled; ++i)
+  for (qsizetype i = isChosen ? 1 : 0; i < filled; ++i)
     if (const int row = rows[i]; !isNamed(i) && mayLack(row, lines[i])) missing.append(row);
   if (missing.empty()) return {};
   return Grid::tr(
@@ -435,7 +440,7 @@ QString Pasted::perhapsShifted() const {
 
 /// Nobody can tell whom a list lacks that ends too early, by one or two. Whoever pastes a part leaves more,
 /// or ends it at a heading.
-QList<int> Pasted::unlisted(const std::function<bool(int row, int column)>& mayEdit) const {
+QList<int> Pasted::unlisted() const {
   if (lines.size() < 2 || rows.size() == lines.size() || areNamed()) return {};
   const auto isHeading = [this](int row) { return grid.isRowLocked(row); };
   if (std::ranges::any_of(std::views::iota(rows[lines.size() - 1], rows[lines.size()] + 1), isHeading))
@@ -443,9 +448,7 @@ QList<int> Pasted::unlisted(const std::function<bool(int row, int column)>& mayE
   const QList<int> given = givenColumns();
   QList<int> without;
   for (const int row : rows | std::views::drop(lines.size())) {
-    const auto isOpen = [&](int column) { return mayEdit(row, column); };
-    if (isRecord(row) && !whoIsLeftOut().contains(grid.rowKey(row)) && std::ranges::any_of(given, isOpen))
-      without += row;
+    if (isRecord(row) && !whoIsLeftOut().contains(grid.rowKey(row)) && takesAny(row, given)) without += row;
     if (without.size() > 2) return {};
   }
   return without;
@@ -476,8 +479,7 @@ bool Pasted::givesOtherName(int row, const QStringList& line) const {
 ///
 /// A row that isn't stored yet may get another name. Then blanks leave nothing of the one who was typed
 /// there.
-QList<Grid::Edit> Pasted::edits(const std::function<bool(int row, int column)>& mayEdit,
-                                QList<int>& keeping) const {
+QList<Grid::Edit> Pasted::edits(QList<int>& keeping) const {
   QList<Grid::Edit> edits;
   QList<bool> unticked;
   for (qsizetype c = 0; c < columns.size(); ++c)

@@ -22,6 +22,7 @@ struct Pasted {
   QList<int> rows, columns;  ///< from the cursor on; once they are found, those of the lines
   std::function<QSet<QString>(const QStringList& columns)> leftOut = {};  ///< as `Grid::setLeftOut` has it
   mutable std::optional<QSet<QString>> lacked = {};                       ///< what it says, once it was asked
+  std::function<bool(int row, int column)> mayEdit = {};  ///< whether the window takes changes there
   bool keepsAtBlanks = false;  ///< a list from elsewhere may know less than this one
 
   QList<int> owners = {};      ///< the rows that the lines name, 0 where none or several have the name
@@ -36,11 +37,9 @@ struct Pasted {
   /// The line brings the name or code of its row, or was copied there, so that nobody has to compare them.
   bool isNamed(qsizetype line) const;
   bool areNamed() const;  ///< all of them
-  /// What each cell gets. `keeping` gets the rows where a blank could have taken something, if the window
-  /// takes changes there.
-  QList<Grid::Edit> edits(const std::function<bool(int row, int column)>& mayEdit, QList<int>& keeping) const;
-  /// Rows below the last line for which the list may have none.
-  QList<int> unlisted(const std::function<bool(int row, int column)>& mayEdit) const;
+  /// What each cell gets. `keeping` gets the rows where a blank could have taken something.
+  QList<Grid::Edit> edits(QList<int>& keeping) const;
+  QList<int> unlisted() const;  ///< rows below the last line for which the list may have none
   QString namesOf(const QList<int>& rows) const;  ///< the first few, and how many others there are
 
  private:
@@ -55,6 +54,7 @@ struct Pasted {
   QString unfitColumn() const;
   QString shiftedColumn() const;
   QList<int> givenColumns() const;
+  bool takesAny(int row, const QList<int>& given) const;
   const QSet<QString>& whoIsLeftOut() const;
   QString perhapsShifted() const;
   bool isRecord(int row) const { return grid.rowId(row) != 0 || !grid.rowKey(row).isEmpty(); }

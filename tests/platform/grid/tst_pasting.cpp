@@ -127,6 +127,16 @@ class Pasting : public QObject {
     QCOMPARE(words.join('\n'), word);
   }
 
+  /// Typing leads to Bình, who has left. A list that begins there may lack him.
+  void nobodyChoosesARowThatTakesNothing() {
+    Sheet sheet({"An", "Bình", "Chi", "Dung"}, {"Bình"});
+    connect(&sheet, &Grid::editing, &sheet, [](int row, int, bool& allow) { allow = row != 2; });
+    sheet.setCurrentCell(2, "diem");
+    QGuiApplication::clipboard()->setText("3\n4\n");
+    sheet.Grid::paste();
+    QCOMPARE(sheet.marks().join(','), ",,,");
+  }
+
   void aFilterHidesSomebody() {
     Sheet sheet({"An", "Bình", "Chi", "Dung", "Em"}, {});
     sheet.paste({"1", "2", "3", "4", "5"});
