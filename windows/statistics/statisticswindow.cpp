@@ -34,6 +34,7 @@ grid::Column gridColumn(const TableColumn& from) {
 void showRow(grid::Grid& list, int row, const QList<TableColumn>& columns, const TableRow& from,
              const QFont& bold) {
   list.setRowLevel(row, from.level);
+  if (from.tint.isValid()) list.setRowLocked(row);  // a heading or sum
   if (from.tint.isValid() || from.ink.isValid()) list.setRowColours(row, pale(from.tint, 0.4F), from.ink);
   if (from.bold) list.setRowFont(row, bold);
   for (int column = 1; column <= columns.size(); ++column) {

@@ -115,6 +115,7 @@ void Rl_ThongKe::addCohort(const QString& cohort, const QList<ConductCount>& cla
     }
   }
   const int sums = grid_->addRow(cohort), shares = grid_->addRow();
+  grid_->setRowLocked(sums);
   grid_->setRowColours(sums, kSums);
   grid_->setRowFont(sums, listFont(ListFont::Heading));
   grid_->setText(sums, "Lop", "Tổng cộng");
