@@ -97,13 +97,14 @@ void Grid::Private::takePasted(const Pasted& pasted) {
         (refusing.isEmpty() || refusing.back() != edit.row) && !q->isCellLocked(edit.row, edit.column) &&
         !q->text(edit.row, edit.column).isEmpty() && !q->hasValue(edit.row, edit.column, edit.text))
       refusing += edit.row;
-  QStringList words{outcome.word.value_or(QString()), kept, named(tr("Giữ giá trị cũ: %1"), refusing),
-                    unlisted};
+  QStringList words{outcome.word.value_or(QString()), kept, unlisted};
   if (!pasted.ownerless.isEmpty())
     words +=
         tr("Dòng cuối không có tên nên không được dán: %1").arg(pasted.ownerless.join(QStringLiteral(", ")));
-  if (const qsizetype refused = outcome.refused.size() + beyond; refused > 0 && edits.size() + beyond > 1)
+  if (const qsizetype refused = outcome.refused.size() + beyond; refused > 0 && edits.size() + beyond > 1) {
     words.prepend(tr("Đã dán %1 ô, %2 ô không nhận được").arg(outcome.taken).arg(refused));
+    words += named(tr("Giữ giá trị cũ: %1"), refusing);
+  }
   words.removeAll(QString());
   if (!words.isEmpty()) halt.tell(words.join(u'\n'));
   halt.freeOtherKeys();
