@@ -305,19 +305,25 @@ QString Pasted::shiftedColumn() const {
   return {};
 }
 
+/// The first column of numbers that gets nothing but words, or 0.
+int Pasted::columnWithWords() const {
+  const qsizetype width = lines.value(0).size();
+  for (qsizetype c = 0; c < std::min(columns.size(), width); ++c)
+    if (width > 1 && grid.columnAt(columns[c]).kind == Cell::Number &&
+        std::ranges::all_of(textsOf(c), isWord))
+      return columns[c];
+  return 0;
+}
+
 /// Words that a column can't have got, or a heading. Whoever pastes names on marks would drop the heading in
 /// vain. A line that names somebody heads none.
 QString Pasted::unfitColumn() const {
-  const QStringList first = lines.value(0);
+  if (const int column = columnWithWords())
+    return Grid::tr(
+               "Cột \"%1\" nhận toàn chữ, nên chưa dán ô nào. Hãy dùng nút \"Cập nhật … Clipboard\", nếu có")
+        .arg(grid.columnAt(column).caption.simplified());
   const bool namesFirst = !owners.empty() && owners[0] > 0;
-  const qsizetype width = std::min(columns.size(), first.size());
-  for (qsizetype c = 0; c < width; ++c)
-    if (const Column& about = grid.columnAt(columns[c]);
-        about.kind == Cell::Number && first.size() > 1 && std::ranges::all_of(textsOf(c), isWord))
-      return Grid::
-          tr("Cột \"%1\" nhận toàn chữ, nên chưa dán ô nào. Hãy dùng nút \"Cập nhật … Clipboard\", nếu có")
-              .arg(about.caption.simplified());
-  for (qsizetype c = 0; c < width; ++c) {
+  for (qsizetype c = 0; c < std::min(columns.size(), lines.value(0).size()); ++c) {
     const Column& about = grid.columnAt(columns[c]);
     const QStringList texts = textsOf(c);
     // Where texts are typed, one number may follow a word.

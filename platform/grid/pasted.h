@@ -51,6 +51,7 @@ struct Pasted {
   void matchRows();
   void findOwners(const QList<qsizetype>& telling, const QList<int>& among);
   void findNamed(const QList<int>& among);
+  int columnWithWords() const;
   QString unfitColumn() const;
   QString shiftedColumn() const;
   QList<int> givenColumns() const;

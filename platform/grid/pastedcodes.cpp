@@ -71,11 +71,13 @@ bool Pasted::areHidden(const QStringList& texts) const {
 
 /// Lines that begin with codes begin in their column, though the cursor is on the marks. One column of marks
 /// stands beside them: with more, the first may be running numbers or envelopes, or the second tell who was
-/// absent.
+/// absent. Names are no codes.
 void Pasted::beginAtCodes() {
   const int named = codeColumn();
   const qsizetype first = columns[0] == named ? 1 : 0;
-  if (named == 0 || first == columns.size() || !takesMarks(grid.columnAt(columns[first]))) return;
+  if (named == 0 || first == columns.size() || !takesMarks(grid.columnAt(columns[first])) ||
+      columnWithWords())
+    return;
   const QStringList captions = takeCaptions();
   QStringList more;
   for (const QStringList& line : lines) more += withoutBlanks(line.mid(2));

@@ -505,6 +505,16 @@ class Pasting : public QObject {
     QCOMPARE(sheet.text(2, "diem2") + sheet.text(3, "diem2"), "23");
   }
 
+  /// Their marks find them by a tool, in any order, and not one column at a time.
+  void namesAreNoCodes() {
+    Room room(false, {1, 2}, {1, 2});
+    for (const char* before : {"", "2\t", "000002\t"}) {
+      room.paste({before + QString("Lê An\t8"), before + QString("Lê Chi\t7")});
+      QCOMPARE(room.marks().join(""), "");
+      QVERIFY2(room.word().contains("Clipboard"), qPrintable(room.word()));
+    }
+  }
+
   void codesAreNoMarks_data() {
     QTest::addColumn<bool>("byCode");
     QTest::addColumn<QString>("pasted");
