@@ -148,10 +148,11 @@ QString Pasted::unclearCode() const {
                 .arg(caption)
           : Grid::tr(
                 "Theo \"%1\" không rõ dòng \"%2\" là của ai, nên chưa dán ô nào. "
-                "Hãy copy cột \"%1\" đứng trước cột điểm, kèm tên cột, sửa dòng đó hoặc hiện danh sách theo "
-                "đúng mã đó")
+                "Hãy copy cột \"%1\" đứng trước cột điểm, kèm tên cột, hoặc sửa dòng đó")
                 .arg(caption, lines[line].join(QStringLiteral(" | ")).simplified());
-  return why + Grid::tr("; không có mã thì dán từng cột điểm một, theo đúng thứ tự ở đây");
+  return why + Grid::tr(
+                   "; có mã khác thì hiện danh sách theo mã ấy; không có mã nào thì dán từng cột điểm một, "
+                   "theo đúng thứ tự ở đây");
 }
 
 }  // namespace grid
