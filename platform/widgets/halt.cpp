@@ -118,7 +118,8 @@ void Halt::repeat() {
   const QSize view = parentWidget()->size();
   setWordWrap(fontMetrics().size(0, text()).width() > view.width() - 20);
   adjustSize();
-  if (width() > view.width()) resize(view.width(), heightForWidth(view.width()));
+  const int wide = std::min(width(), view.width());
+  resize(wide, heightForWidth(wide));  // one line more than first thought, at times
   const int below = place.bottom() + 1, above = place.top() - height();
   move(std::clamp(place.left(), 0, std::max(0, view.width() - width())),
        below + height() <= view.height() || above < 0 ? below : above);

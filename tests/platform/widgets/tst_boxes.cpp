@@ -6,6 +6,7 @@
 #include "widgets/composedtext.h"
 #include "widgets/datebox.h"
 #include "widgets/decimalbox.h"
+#include "widgets/halt.h"
 #include "widgets/passwordbox.h"
 #include "widgets/ribbon.h"
 #include "widgets/sidesplitter.h"
@@ -204,6 +205,27 @@ class TestBoxes : public QObject {
     QTest::keyClick(main, Qt::Key_Tab);
     QCOMPARE(splitter.focusWidget(), panel);
     QCOMPARE(panel->width(), 220);
+  }
+
+  void longWordsAreShownWhole() {
+    QWidget view;
+    view.resize(1100, 460);
+    ui::Halt halt(&view, [] { return QRect(0, 0, 60, 22); });
+    const QString word =
+        "Không rõ cột nào là mã, cột nào là điểm, nên chưa dán ô nào. Danh sách có \"Số báo danh\" thì đặt "
+        "cột "
+        "mang đúng tên ấy trước cột điểm, copy chỉ hai cột này, kèm tên cột, rồi dán vào cột điểm; có mã "
+        "khác "
+        "thì hiện danh sách theo mã ấy; không có mã nào thì dán từng cột điểm một, theo đúng thứ tự ở đây";
+    for (int size = 12; size < 20; ++size) {
+      QFont font = view.font();
+      font.setPixelSize(size);
+      view.setFont(font);
+      for (qsizetype length = 100; length <= word.size(); ++length) {
+        halt.tell(word.left(length));
+        QVERIFY2(halt.height() >= halt.heightForWidth(halt.width()), qPrintable(halt.text()));
+      }
+    }
   }
 };
 
