@@ -605,9 +605,6 @@ class Imports : public QObject {
   /// has applied last year. "Lớp" is that of their school.
   void whoHasGotAClassIsAskedAbout() {
     Answers answers;
-    db().exec(
-        "update udeHoSoSV set ngaySinh = right(ngaySinh, 4) where mahs = (select min(mahs) from "
-        "udeHoSoSV where mahs like '2010126%' and TrungTuyen = 1)");
     const auto people = [](const char* which) {
       return db().query(QString("select top 4 mahs, Hoten, ngaySinh, CMND from udeHoSoSV where mahs like "
                                 "'%1%' and TrungTuyen = 1 order by mahs")
@@ -621,6 +618,7 @@ class Imports : public QObject {
         applicants += row.text(0);
       }
     file.resize(6);
+    file[1][1] = file[1][1].right(4);
     const QString classCode = runningClass().code;
     QVERIFY(records::moveStudents(applicants.mid(0, 3), classCode, records::kStudentList).failed.isEmpty());
 

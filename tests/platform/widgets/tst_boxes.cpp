@@ -213,10 +213,8 @@ class TestBoxes : public QObject {
     ui::Halt halt(&view, [] { return QRect(0, 0, 60, 22); });
     const QString word =
         "Không rõ cột nào là mã, cột nào là điểm, nên chưa dán ô nào. Danh sách có \"Số báo danh\" thì đặt "
-        "cột "
-        "mang đúng tên ấy trước cột điểm, copy chỉ hai cột này, kèm tên cột, rồi dán vào cột điểm; có mã "
-        "khác "
-        "thì hiện danh sách theo mã ấy; không có mã nào thì dán từng cột điểm một, theo đúng thứ tự ở đây";
+        "cột mang đúng tên ấy trước cột điểm, copy chỉ hai cột này, kèm tên cột, rồi dán vào cột điểm; có mã "
+        "khác thì hiện danh sách theo mã ấy";
     for (int size = 12; size < 20; ++size) {
       QFont font = view.font();
       font.setPixelSize(size);

@@ -247,11 +247,11 @@ void Finder::noteStudents(QList<Target>& targets) const {
     }
   for (const records::Studying& student : records::studyingNow(names))
     for (const qsizetype row : newcomers.value(NameMatchKey(student.name))) {
-      const QString born = textOf(row, clues_.births);  // perhaps a year, as it was when he was entered
-      const bool isBornAlike = born == student.birthDate || isSameBirthDate(student.birthDate, born) == true;
+      // The file may know only the year, or nothing.
+      const bool mayBeBornAlike = isSameBirthDate(student.birthDate, textOf(row, clues_.births)) != false;
       const bool hasNumber = number != feeds_.end() && !student.number.isEmpty() &&
                              personCodeForm(fedText(rows_[row], *number)) == personCodeForm(student.number);
-      if (isBornAlike || hasNumber)
+      if (mayBeBornAlike || hasNumber)
         targets[row].why = "mới, đang học lớp " + GetLopHPInfo(student.code.left(kClassCode));
     }
 }
