@@ -601,8 +601,8 @@ class Imports : public QObject {
     QCOMPARE(window.grid().rowCount(), before);
   }
 
-  /// The round's table is read in again, longer by now. Of one it knows only the year of birth, and somebody
-  /// has applied last year. "Lớp" is that of their school.
+  /// The round's table is read in again, longer by now. Of one it knows only the year of birth, and of his
+  /// namesake nothing. Somebody has applied last year. "Lớp" is that of their school.
   void whoHasGotAClassIsAskedAbout() {
     Answers answers;
     const auto people = [](const char* which) {
@@ -619,6 +619,7 @@ class Imports : public QObject {
       }
     file.resize(6);
     file[1][1] = file[1][1].right(4);
+    file += {file[1][0], "", "", "12A1"};
     const QString classCode = runningClass().code;
     QVERIFY(records::moveStudents(applicants.mid(0, 3), classCode, records::kStudentList).failed.isEmpty());
 
@@ -629,7 +630,7 @@ class Imports : public QObject {
     QStringList owners;
     for (int row = 3; row <= import.cells().rowCount(); ++row) owners += import.cells().text(row, 1);
     const QString studies = "mới, đang học lớp " + GetLopHPInfo(classCode);
-    QCOMPARE(owners, QStringList({studies, studies, studies, "→ " + file[4][0], "mới"}));
+    QCOMPARE(owners, QStringList({studies, studies, studies, "→ " + file[4][0], "mới", "mới"}));
   }
 
   /// Whatever this workstation remembers, people who exist keep their names and what hangs on them.

@@ -247,8 +247,9 @@ void Finder::noteStudents(QList<Target>& targets) const {
     }
   for (const records::Studying& student : records::studyingNow(names))
     for (const qsizetype row : newcomers.value(NameMatchKey(student.name))) {
-      // The file may know only the year, or nothing.
-      const bool mayBeBornAlike = isSameBirthDate(student.birthDate, textOf(row, clues_.births)) != false;
+      // A year will do, but no name alone: in a school of 3,000 every fourth newcomer has a namesake.
+      const QString born = textOf(row, clues_.births);
+      const bool mayBeBornAlike = !born.isEmpty() && isSameBirthDate(student.birthDate, born) != false;
       const bool hasNumber = number != feeds_.end() && !student.number.isEmpty() &&
                              personCodeForm(fedText(rows_[row], *number)) == personCodeForm(student.number);
       if (mayBeBornAlike || hasNumber)
