@@ -305,23 +305,21 @@ QString Pasted::shiftedColumn() const {
   return {};
 }
 
-/// The first column of numbers that gets nothing but words, or 0.
-int Pasted::columnWithWords() const {
+/// Words that a column of numbers can't have got. Whoever pastes names on marks would look for codes or drop
+/// their heading in vain.
+QString Pasted::unfitColumn() const {
   const qsizetype width = lines.value(0).size();
   for (qsizetype c = 0; c < std::min(columns.size(), width); ++c)
-    if (width > 1 && grid.columnAt(columns[c]).kind == Cell::Number &&
-        std::ranges::all_of(textsOf(c), isWord))
-      return columns[c];
-  return 0;
+    if (const Column& about = grid.columnAt(columns[c]);
+        width > 1 && about.kind == Cell::Number && std::ranges::all_of(textsOf(c), isWord))
+      return Grid::
+          tr("Cột \"%1\" nhận toàn chữ, nên chưa dán ô nào. Hãy dùng nút \"Cập nhật … Clipboard\", nếu có")
+              .arg(about.caption.simplified());
+  return {};
 }
 
-/// Words that a column can't have got, or a heading. Whoever pastes names on marks would drop the heading in
-/// vain. A line that names somebody heads none.
-QString Pasted::unfitColumn() const {
-  if (const int column = columnWithWords())
-    return Grid::tr(
-               "Cột \"%1\" nhận toàn chữ, nên chưa dán ô nào. Hãy dùng nút \"Cập nhật … Clipboard\", nếu có")
-        .arg(grid.columnAt(column).caption.simplified());
+/// A line that names somebody heads none.
+QString Pasted::headingAbove() const {
   const bool namesFirst = !owners.empty() && owners[0] > 0;
   for (qsizetype c = 0; c < std::min(columns.size(), lines.value(0).size()); ++c) {
     const Column& about = grid.columnAt(columns[c]);
@@ -339,7 +337,7 @@ QString Pasted::unfitColumn() const {
 /// number it must be told as its name, since other exams have the same numbers. Names that begin in a row
 /// that isn't stored yet are new, and give no stored row another one.
 QString Pasted::misplaced() const {
-  for (const QString& why : {unclearCode(), unfitColumn()})
+  for (const QString& why : {unfitColumn(), unclearCode(), headingAbove()})
     if (!why.isEmpty()) return why;
   const bool renames = lines.value(0).size() == 1;
   qsizetype room = rows.size();

@@ -11,8 +11,9 @@ QList<int> withoutHeadings(const Grid& grid, QList<int> rows);
 /// 1. `beginAtCodes`: an examiner's list, pasted on the marks, begins with codes.
 /// 2. `matchRows`: captions, headings, sums and notes at the end are left out.
 /// 3. `findNamed`: lines that name their rows go there; the others stay in their order.
-/// 4. `misplaced`: the first of these keeps everything out, with a word: unclear codes, a column that can't
-///    take its texts, another's row, too many lines, shifted columns, somebody whom the lines may lack.
+/// 4. `misplaced`: the first of these keeps everything out, with a word: a column that can't take its words,
+///    unclear codes, a heading, another's row, too many lines, shifted columns, somebody whom the lines may
+///    lack.
 /// 5. `edits`: each cell is taken or refused by itself.
 struct Pasted {
   const Grid& grid;
@@ -51,8 +52,8 @@ struct Pasted {
   void matchRows();
   void findOwners(const QList<qsizetype>& telling, const QList<int>& among);
   void findNamed(const QList<int>& among);
-  int columnWithWords() const;
   QString unfitColumn() const;
+  QString headingAbove() const;
   QString shiftedColumn() const;
   QList<int> givenColumns() const;
   bool takesAny(int row, const QList<int>& given) const;

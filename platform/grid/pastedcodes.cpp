@@ -17,11 +17,13 @@ QStringList withoutBlanks(const QStringList& texts) {
   return filled;
 }
 
+/// Some begin with letters, as "T001". Names have no digits.
 bool areCodes(const QStringList& texts) {
   const auto hasDecimals = [](const QString& text) {
     return (text.contains(u',') || text.contains(u'.')) && sys::parseNumber(text);
   };
-  return !texts.isEmpty() && std::ranges::none_of(texts, hasDecimals) &&
+  const auto isDigit = [](QChar sign) { return sign.isDigit(); };
+  return std::ranges::any_of(texts.join(u' '), isDigit) && std::ranges::none_of(texts, hasDecimals) &&
          QSet<QString>(texts.begin(), texts.end()).size() >= texts.size() - 1;
 }
 
@@ -71,13 +73,11 @@ bool Pasted::areHidden(const QStringList& texts) const {
 
 /// Lines that begin with codes begin in their column, though the cursor is on the marks. One column of marks
 /// stands beside them: with more, the first may be running numbers or envelopes, or the second tell who was
-/// absent. Names are no codes.
+/// absent.
 void Pasted::beginAtCodes() {
   const int named = codeColumn();
   const qsizetype first = columns[0] == named ? 1 : 0;
-  if (named == 0 || first == columns.size() || !takesMarks(grid.columnAt(columns[first])) ||
-      columnWithWords())
-    return;
+  if (named == 0 || first == columns.size() || !takesMarks(grid.columnAt(columns[first]))) return;
   const QStringList captions = takeCaptions();
   QStringList more;
   for (const QStringList& line : lines) more += withoutBlanks(line.mid(2));

@@ -505,7 +505,8 @@ class Pasting : public QObject {
     QCOMPARE(sheet.text(2, "diem2") + sheet.text(3, "diem2"), "23");
   }
 
-  /// Their marks find them by a tool, in any order, and not one column at a time.
+  /// Their marks find them by a tool, in any order, and not one column at a time. Codes may begin with
+  /// letters.
   void namesAreNoCodes() {
     Room room(false, {1, 2}, {1, 2});
     for (const char* before : {"", "2\t", "000002\t"}) {
@@ -513,6 +514,9 @@ class Pasting : public QObject {
       QCOMPARE(room.marks().join(""), "");
       QVERIFY2(room.word().contains("Clipboard"), qPrintable(room.word()));
     }
+    for (const int row : {1, 2}) room.setText(row, "ma", QString("T%1").arg(row));
+    room.paste({"T2\t8", "T1\t7"});
+    QCOMPARE(room.marks().join(""), "78");
   }
 
   void codesAreNoMarks_data() {
