@@ -86,17 +86,22 @@ void Grid::Private::takePasted(const Pasted& pasted) {
   }
   const int first = pasted.rows.front(), last = pasted.rows[pasted.lines.size() - 1],
             firstColumn = pasted.columns[pasted.needsCodes ? 1 : 0], lastColumn = pasted.columns[width - 1];
+  QStringList keys;
+  for (const Edit& edit : edits) keys += q->rowKey(edit.row);
   const QPointer<Grid> alive(q);
   const Outcome outcome = give(edits);
   if (!alive || !table.isRow(last) || lastColumn > table.columnCount()) return;
   moveTo({first, firstColumn});
   if (!pasted.isScattered) moveTo({last, lastColumn}, true);
   QList<int> refusing;
-  for (const qsizetype i : outcome.refused)
-    if (const Edit& edit = edits[i];
-        (refusing.isEmpty() || refusing.back() != edit.row) && !q->isCellLocked(edit.row, edit.column) &&
-        !q->text(edit.row, edit.column).isEmpty() && !q->hasValue(edit.row, edit.column, edit.text))
-      refusing += edit.row;
+  for (const qsizetype i : outcome.refused) {
+    const Edit& edit = edits[i];
+    // A colleague's rows may have come above it.
+    const int row = q->rowKey(edit.row) == keys[i] ? edit.row : q->findRow(keys[i]);
+    if ((refusing.isEmpty() || refusing.back() != row) && !q->isCellLocked(row, edit.column) &&
+        !q->text(row, edit.column).isEmpty() && !q->hasValue(row, edit.column, edit.text))
+      refusing += row;
+  }
   QStringList words{outcome.word.value_or(QString()), kept, unlisted};
   if (!pasted.ownerless.isEmpty())
     words +=

@@ -430,6 +430,19 @@ class Refilling : public QObject {
     QVERIFY(sheet.shown().startsWith("[1An 1], 2Bình 2, 3Chi 3"));
   }
 
+  /// A colleague's student comes above them while the column is stored.
+  void whoKeepsHisValueIsNamed() {
+    Sheet sheet;
+    sheet.marks = {{"An", "4"}, {"Bình", "5"}, {"Chi", "6"}};
+    sheet.save();
+    sheet.students.prepend("Ái");
+    sheet.setCurrentCell(1, "diem");
+    QGuiApplication::clipboard()->setText("9\nV\n7");
+    sheet.paste();
+    const QString word = sheet.viewport()->findChild<QLabel*>("halt")->text();
+    QVERIFY2(word.contains("\nGiữ giá trị cũ: Bình\n"), qPrintable(word));
+  }
+
   void whoseNeighbourGoesTooFindsTheNextOne() {
     Sheet sheet;
     sheet.setCurrentCell(3, "diem");
