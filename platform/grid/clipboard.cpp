@@ -1,7 +1,7 @@
 #include <QClipboard>
 #include <QMimeData>
 #include <QUuid>
-#include <ranges>
+#include <algorithm>
 
 #include "grid/pasted.h"
 #include "grid/private.h"
