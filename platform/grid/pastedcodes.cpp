@@ -17,13 +17,11 @@ QStringList withoutBlanks(const QStringList& texts) {
   return filled;
 }
 
-/// Some begin with letters, as "T001". Names have no digits.
 bool areCodes(const QStringList& texts) {
   const auto hasDecimals = [](const QString& text) {
     return (text.contains(u',') || text.contains(u'.')) && sys::parseNumber(text);
   };
-  const auto isDigit = [](QChar sign) { return sign.isDigit(); };
-  return std::ranges::any_of(texts.join(u' '), isDigit) && std::ranges::none_of(texts, hasDecimals) &&
+  return !texts.isEmpty() && std::ranges::none_of(texts, hasDecimals) &&
          QSet<QString>(texts.begin(), texts.end()).size() >= texts.size() - 1;
 }
 
@@ -121,7 +119,8 @@ void Pasted::compareWithCodes(const QStringList& captions, bool hasMore) {
   needsCodes = std::ranges::any_of(shown, isOther);
 }
 
-/// Two columns, from the marks on, are codes and marks, or marks alone.
+/// Two columns, from the marks on, are codes and marks, or marks alone. Names, which have no digits, stay
+/// there: they are refused as words.
 void Pasted::moveToCodes(bool isHeaded) {
   const QStringList texts = withoutBlanks(textsOf(0));
   needsCodes = isHeaded || areCodes(texts);
@@ -130,7 +129,9 @@ void Pasted::moveToCodes(bool isHeaded) {
   const Column& next = grid.columnAt(columns.value(1, named));
   const bool isNextTyped = takesMarks(next) && !next.passedOver;
   isUnclear = !isHeaded && isNextTyped && std::ranges::all_of(texts, isUpToTen);
-  if (isHeaded || !areHidden(texts)) columns.prepend(named);
+  const auto isDigit = [](QChar sign) { return sign.isDigit(); };
+  const bool areNames = std::ranges::none_of(texts.join(QString()), isDigit);
+  if (isHeaded || !(areNames || areHidden(texts))) columns.prepend(named);
   while (lines.size() > 1 && withoutBlanks(lines.last()).isEmpty()) dropLine(lines.size() - 1);
 }
 

@@ -491,6 +491,8 @@ class Pasting : public QObject {
     Room room(true, {1, 2}, {1, 2});
     room.paste({"Phách\tVắng\tĐiểm", "1\t\t5"}, "ma");
     QCOMPARE(room.text(1, "diem") + room.text(1, "diem2"), "");
+    room.paste({"1\t\t5", "2\tx\t"}, "ma");
+    QCOMPARE(room.marks().join("") + room.text(1, "diem2"), "");
     room.paste({"Phách\tĐiểm\tĐiểm 2", "1\t6\t5"}, "ma");
     QCOMPARE(room.text(1, "diem") + room.text(1, "diem2"), "65");
   }
