@@ -130,7 +130,7 @@ void Pasted::moveToCodes(bool isHeaded) {
   const bool isNextTyped = takesMarks(next) && !next.passedOver;
   isUnclear = !isHeaded && isNextTyped && std::ranges::all_of(texts, isUpToTen);
   const auto isDigit = [](QChar sign) { return sign.isDigit(); };
-  const bool areNames = std::ranges::none_of(texts.join(QString()), isDigit);
+  const bool areNames = std::ranges::none_of(texts.value(0), isDigit);
   if (isHeaded || !(areNames || areHidden(texts))) columns.prepend(named);
   while (lines.size() > 1 && withoutBlanks(lines.last()).isEmpty()) dropLine(lines.size() - 1);
 }

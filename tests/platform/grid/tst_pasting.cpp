@@ -512,7 +512,7 @@ class Pasting : public QObject {
   void namesAreNoCodes() {
     Room room(false, {1, 2}, {1, 2});
     for (const char* before : {"", "2\t", "000002\t"}) {
-      room.paste({before + QString("Lê An\t8"), before + QString("Lê Chi\t7")});
+      room.paste({before + QString("Lê An\t8"), before + QString("Lê Chi\t7"), before + QString("Tổng: 2")});
       QCOMPARE(room.marks().join(""), "");
       QVERIFY2(room.word().contains("Clipboard"), qPrintable(room.word()));
     }
