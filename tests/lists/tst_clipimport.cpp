@@ -288,6 +288,10 @@ class TestClipImport : public QObject {
         "tên cột|mới|mới|không phải dữ liệu");
     add("a class's size over its men", "Họ tên|Di động\nVõ Hân|0901\nSĩ số|3\nNam|2",
         "tên cột|mới|không phải dữ liệu|không phải dữ liệu");
+    add("a class's size in its title, where nobody has a number",
+        "Lớp Hàn|\nSĩ số: 1|\nHọ tên|Di động\nVõ Hân|", "không phải dữ liệu|không phải dữ liệu|tên cột|mới");
+    add("other counts", "Họ tên|Di động\nVõ Hân|0901\nBùi Tú|\nĐoàn viên|2\nNam|1",
+        "tên cột|mới|mới|không phải dữ liệu|không phải dữ liệu");
     add("an invisible sign", "Họ tên|Di động\nLê\u200b An|0901", "tên cột|→ Lê An");
     add("headings of two lines", "Họ|Di\nvà tên|động\nLê An|0901\nVõ Hân|0902\nHọc lại|\nHồ Mai|0903",
         "tên cột|tên cột|→ Lê An|mới|không phải dữ liệu|mới");

@@ -1,6 +1,7 @@
 #include "windows/lists/files/importtable.h"
 
 #include <QRegularExpression>
+#include <ranges>
 
 #include "rules/common/messages.h"
 
@@ -145,9 +146,12 @@ ImportedTable::Line ImportedTable::classify(qsizetype row) const {
 }
 
 /// Somebody of whom no number is known stands between two others. Where nobody has numbers, the lines below
-/// the heading are records as far as the next blank one, and so are those above a sum.
+/// the heading are records as far as the next blank one, and so are those above a sum. A title may tell how
+/// many there are, and other counts may stand above the sum.
 void ImportedTable::notePeopleBetween() {
   static const QRegularExpression group("^(Nam|Nữ)$|^\\p{Lu}.* \\p{Ll}+$");  // "Nam", "Học lại"
+  static const QRegularExpression digit("\\d");
+  const auto isInList = [](Line line) { return line == Line::Heading || line == Line::Record; };
   for (qsizetype first = 0, last = 0; first < rows_.size(); first = last + 1) {
     last = first;
     while (last < rows_.size() && lines_[last] == Line::Remark) ++last;
@@ -157,10 +161,13 @@ void ImportedTable::notePeopleBetween() {
     const bool follows = above == Line::Record || (above == Line::Heading && !needsPlaces());
     const Line below = lines_.value(last);
     const bool isBetween = first > 0 && follows && (below == Line::Record || below == Line::Sum);
-    if (numbers_.isEmpty() ? !follows && below != Line::Sum && !needsPlaces() : !isBetween) continue;
+    const bool isSummed =
+        below == Line::Sum && std::ranges::any_of(lines_ | std::views::take(first), isInList);
+    if (numbers_.isEmpty() ? !follows && !isSummed && !needsPlaces() : !isBetween) continue;
     for (qsizetype row = first; row < last; ++row)
       if (const QString& name = named_[row].name;
-          clues_.nameNobody() || hasValue(row) || (!name.isEmpty() && !group.match(name).hasMatch()))
+          (numbers_.isEmpty() || below != Line::Sum || !rows_[row].join(QString()).contains(digit)) &&
+          (clues_.nameNobody() || hasValue(row) || (!name.isEmpty() && !group.match(name).hasMatch())))
         lines_[row] = Line::Record;
   }
 }

@@ -31,7 +31,7 @@ bool TableNumbers::countsPeople(const QStringList& row) {
 
 bool TableNumbers::isSum(const QStringList& row) const {
   static const QRegularExpression sum(
-      "^(tổng (cộng|số)|sĩ số|(tổng|cộng|(điểm )?(tb|trung bình)( lớp| chung)?) *(:|$))",
+      "^(tổng (cộng|số)|s[ĩỹ] số|(tổng|cộng|(điểm )?(tb|trung bình)( lớp| chung)?) *(:|$))",
       QRegularExpression::CaseInsensitiveOption);
   const auto first = std::ranges::find_if(row, [](auto& text) { return !text.trimmed().isEmpty(); });
   return first != row.end() &&
