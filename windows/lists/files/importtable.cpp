@@ -152,6 +152,9 @@ void ImportedTable::notePeopleBetween() {
   static const QRegularExpression group("^(Nam|Nữ)$|^\\p{Lu}.* \\p{Ll}+$");  // "Nam", "Học lại"
   static const QRegularExpression digit("\\d");
   const auto isInList = [](Line line) { return line == Line::Heading || line == Line::Record; };
+  const auto mayCount = [&](qsizetype row) {
+    return !numbers_.isEmpty() && rows_[row].join(QString()).contains(digit);
+  };
   for (qsizetype first = 0, last = 0; first < rows_.size(); first = last + 1) {
     last = first;
     while (last < rows_.size() && lines_[last] == Line::Remark) ++last;
@@ -164,11 +167,12 @@ void ImportedTable::notePeopleBetween() {
     const bool isSummed =
         below == Line::Sum && std::ranges::any_of(lines_ | std::views::take(first), isInList);
     if (numbers_.isEmpty() ? !follows && !isSummed && !needsPlaces() : !isBetween) continue;
-    for (qsizetype row = first; row < last; ++row)
+    for (qsizetype row = first; row < last; ++row) {
+      if (below == Line::Sum && mayCount(row)) continue;
       if (const QString& name = named_[row].name;
-          (numbers_.isEmpty() || below != Line::Sum || !rows_[row].join(QString()).contains(digit)) &&
-          (clues_.nameNobody() || hasValue(row) || (!name.isEmpty() && !group.match(name).hasMatch())))
+          clues_.nameNobody() || hasValue(row) || (!name.isEmpty() && !group.match(name).hasMatch()))
         lines_[row] = Line::Record;
+    }
   }
 }
 
