@@ -13,6 +13,7 @@
 #include "rules/common/lookups/terms.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/rights.h"
 #include "rules/common/texts/dates.h"
@@ -177,9 +178,16 @@ ClassUnitList unitsEnteredOnline(const QDateTime& since) {
   return groups.take();
 }
 
-Recomputed recomputeClasses(const QHash<QString, QStringList>& unitsOfClass, bool withSetAside) {
+int graduatesIn(const QHash<QString, QStringList>& unitsOfClass) {
+  return int(graduatesAmong(unitsOfStudents(unitsOfClass).keys()).size());
+}
+
+Recomputed recomputeClasses(const QHash<QString, QStringList>& unitsOfClass, bool withSetAside,
+                            bool withGraduates) {
   requireMarkRights("ql_td");
-  const QHash<QString, QStringList> unitsOf = unitsOfStudents(unitsOfClass);
+  QHash<QString, QStringList> unitsOf = unitsOfStudents(unitsOfClass);
+  if (!withGraduates)
+    for (const QString& graduate : graduatesAmong(unitsOf.keys())) unitsOf.remove(graduate);
   ui::Progress progress(unitsOf.size(), "Cập nhật điểm");
   Recomputed result{.students = int(unitsOf.size())};
   for (auto& [major, students] : byMajor(unitsOf.keys())) {

@@ -58,7 +58,10 @@ struct Recomputed {
 };
 /// Computes the units' marks of the students of classes and course-unit groups, as far as the main window's
 /// lists show them. Each major is one transaction.
-Recomputed recomputeClasses(const QHash<QString, QStringList>& unitsOfClass, bool withSetAside);
+Recomputed recomputeClasses(const QHash<QString, QStringList>& unitsOfClass, bool withSetAside,
+                            bool withGraduates = true);
+/// How many of those students are graduates, whose papers tell their marks as they are.
+int graduatesIn(const QHash<QString, QStringList>& unitsOfClass);
 
 struct Reclassified {
   int classes = 0;

@@ -21,6 +21,7 @@ class TestRepairWindows : public QObject {
   void initTestCase() { sys::setAppFolder(folder_.path()); }
   void init() { useSmallSchool(); }
   void recomputesTheTickedUnits();
+  void graduatesStayUnlessTheUserSaysOtherwise();
   void onlineEntriesAreOfferedUntilAllRan();
   void curriculumNeedsAMajorOrClass();
   void repairsAskWithTheNumberOfRows();
@@ -56,6 +57,40 @@ void TestRepairWindows::recomputesTheTickedUnits() {
   QVERIFY(grid.cellBack(2, "HP") != grid.cellBack(4, "HP"));
   QCOMPARE(GetConfig("NgayCapNhatMoiNhat"), QString());
   QVERIFY(!window.hasChanges());
+}
+
+void TestRepairWindows::graduatesStayUnlessTheUserSaysOtherwise() {
+  const QString code = "1010124A21";
+  db().exec("update udeTKB set hoanthanh = 0 where Malop = ?", {code});
+  Answers answers;
+  udeCapNhat window({"lo", code, "CNTT 24A"});
+  window.choose(udeCapNhat::List::Curriculum);
+  window.DoToolBar("xem");
+  const auto computedAfter = [&](const QVariant& answer) {
+    const QString marks = "udediem10101 where lan = 100 and len(mahp) = 7 and mahs between ? and ?";
+    const sql::Params five{code + "01", code + "05"};
+    db().exec("update udediem10101 set diem = 0.5 from " + marks, five);
+    answers.give(answer);
+    window.DoToolBar("capnhat");
+    QStringList students;
+    for (const sql::Row row :
+         db().query("select distinct right(mahs, 1) from " + marks + " and diem <> 0.5 order by 1", five))
+      students += row.text(0);
+    return students.join(' ');
+  };
+  QCOMPARE(computedAfter(true), "1 2 3 4 5");
+  QVERIFY(answers.shown.contains("Chắc chắn cập nhật lại điểm theo lựa chọn trên lưới dữ liệu"));
+
+  db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD01' where mahs in (?, ?)",
+            {code + "01", code + "02"});
+  db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD03' where mahs = ?", {code + "03"});
+  db().exec("insert into udeVanBang (mahs, xeploai) values (?, N'Không đạt'), (?, N'Khá')",
+            {code + "02", code + "04"});
+  QCOMPARE(computedAfter(false), "2 3 5");
+  QVERIFY2(answers.shown.at(answers.shown.size() - 2).contains("2 người đã tốt nghiệp"),
+           qPrintable(answers.shown.join('\n')));
+  QCOMPARE(computedAfter({}), "");
+  QCOMPARE(computedAfter(true), "1 2 3 4 5");
 }
 
 void TestRepairWindows::onlineEntriesAreOfferedUntilAllRan() {

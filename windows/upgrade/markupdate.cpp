@@ -230,8 +230,6 @@ void udeCapNhat::tick(bool on) {
 }
 
 void udeCapNhat::recompute() {
-  if (!AskYesNo("Chắc chắn cập nhật lại điểm theo lựa chọn trên lưới dữ liệu")) return;
-
   QHash<QString, QStringList> classes;
   QList<int> rows;
   bool all = true;
@@ -246,7 +244,18 @@ void udeCapNhat::recompute() {
     rows.append(row);
   }
 
-  const upgrade::Recomputed result = upgrade::recomputeClasses(classes, withSetAside_->isChecked());
+  const int graduates = upgrade::graduatesIn(classes);
+  const std::optional<bool> withGraduates =
+      graduates > 0 ? AskLossOrCancel(QString("Cập nhật lại cả điểm của %1 người đã tốt nghiệp?\n"
+                                              "Điểm và kết quả của họ có thể khác đi so với giấy tờ đã cấp.\n"
+                                              "Nếu không, chỉ cập nhật điểm của những người khác.")
+                                          .arg(graduates))
+      : AskYesNo("Chắc chắn cập nhật lại điểm theo lựa chọn trên lưới dữ liệu") ? std::optional(false)
+                                                                                : std::nullopt;
+  if (!withGraduates) return;
+
+  const upgrade::Recomputed result =
+      upgrade::recomputeClasses(classes, withSetAside_->isChecked(), *withGraduates);
   for (const int row : std::as_const(rows)) grid_->setRowColours(row, kDone);
   QStringList failures;
   for (const grades::FormulaFailure& failure : result.failures)
