@@ -678,6 +678,7 @@ class TestClipImport : public QObject {
         "TT|Họ tên|Nữ\n1|Lê An|\n2|Hồ Mai|\n3|Bùi Tú|\n4|Lý Tư|\n|Tổng số học sinh|22\n|Nữ|10", "1 1 0 1 1");
     add("in years of birth", "TT|Họ tên|Năm sinh|\n||Nữ|Nam\n1|Lê An|2006|\n2|Hồ Mai||2006\n3|Lý Tư||2007",
         "0 1 1 1");
+    add("no column of it", "TT|Họ tên|Di động\n1|Lý Tư|0901\n2|Lý Nga|0902", "1 1 0 0 0");
     add("both", "TT|Họ tên|Nam|Nữ\n1|Lê An||x\n2|Hồ Mai|x|\n3|Lý Tư||x", "1 1 1 0");
   }
   /// A class of men has nothing under "Nữ", but nor has one where the column wasn't filled in. Beside "Nam"
@@ -708,7 +709,8 @@ class TestClipImport : public QObject {
     }
     QTEST(men.join(' '), "men");
     const QString told = answers.shown.last().section("Giới tính: ", 1).section('\n', 0, 0);
-    if (!told.isEmpty()) QCOMPARE(told, QString("%1 nữ, %2 nam").arg(named.count("0")).arg(named.count("1")));
+    if (!told.isEmpty() || people.rowCount() > 3)
+      QCOMPARE(told, QString("%1 nữ, %2 nam").arg(named.count("0")).arg(named.count("1")));
   }
 
   void bothHalvesOfANameAreOne_data() {

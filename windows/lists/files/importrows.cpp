@@ -158,16 +158,20 @@ QString leaveOtherNumbers(QList<QStringList>& rows, const grid::Grid& destinatio
 }
 
 /// `ticked` stands under "Nữ": all others are men. So are newcomers where no other word than this one stands.
-/// Who is in the list already keeps his sex where nothing tells it, or nobody is ticked.
+/// Who is in the list already keeps his sex where nothing tells it, or nobody is ticked. Where no column
+/// does, newcomers become women.
 QString tellSexes(QList<QStringList>& rows, const ColumnChoice& columns, const grid::Grid& destination,
                   qsizetype ticked, const Targets& targets) {
   static const QRegularExpression dashes("^\\p{Pd}+$");
+  const auto told = [](int women, int men) {
+    return women + men == 0 ? QString() : QString("\n\nGiới tính: %1 nữ, %2 nam").arg(women).arg(men);
+  };
   const QList<Feed> feeds = feedsOf(rows, columns, destination);
   const auto sex = std::ranges::find_if(feeds, [&](const Feed& feed) {
     const grid::Column& about = destination.columnAt(feed.to);
     return isField(about.key, {"GioiTinh"}) && !about.locked;
   });
-  if (sex == feeds.end()) return {};
+  if (sex == feeds.end()) return told(takesPersons(destination) ? targets.count(Target::New) : 0, 0);
   const qsizetype column = sex->from;
   QHash<qsizetype, QString> marks;
   QSet<QString> filled;
@@ -188,7 +192,7 @@ QString tellSexes(QList<QStringList>& rows, const ColumnChoice& columns, const g
     if (ofWomen) rows[row][column] = isWoman ? "Nữ" : "Nam";
     ++(isWoman ? women : men);
   }
-  return marks.isEmpty() ? QString() : QString("\n\nGiới tính: %1 nữ, %2 nam").arg(women).arg(men);
+  return told(women, men);
 }
 
 QString fedText(const QStringList& line, const Feed& feed) {
