@@ -452,6 +452,44 @@ class StoredFigures : public QObject {
     QCOMPARE(taught.stored(2), "KD01=0 KD02=0 KD10=7 KD97=0 KD99=0");
   }
 
+  /// Whoever is in the archive has papers that tell his marks. Who is only recognised is still judged, and so
+  /// is a mark that somebody types.
+  void whoIsArchivedStaysAsHeIs() {
+    const Taught taught;
+    const MarkEntry entry = sheetOf(taught);
+    const QString graduate = taught.students[0], recognised = taught.students[1], absent = taught.students[2];
+    saveAbsenceRules(regulationOf(taught.classCode), {.examBan = 30, .restudy = 40, .bySum = true});
+    db().exec("update udeHocPhan set lythuyet = 100, thuchanh = 0 where mahp = ?", {taught.unit});
+    for (const QString& student : {graduate, recognised, absent})
+      saveRegister({{student, taught.unit, [](RegisterEntry& one) { one.absences.theoryUnexcused = 25; }}});
+    for (const QString& student : {graduate, recognised}) {
+      storeMarks(entry, {{student, "KD98", 8}, {student, "KD01", 8}});
+      storeMarks(entry, {{student, "KD10", 9}});
+      storeGraduationMarks(entry, {{student, "TN2", 8}});
+      db().exec("update udediem10101 set diem = 5 where mahs = ? and mahp = 'TN' and lan = 100", {student});
+      db().exec("insert into udeVanBang (mahs, xeploai) values (?, ?)", {student, "Khá"});
+    }
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD01' where mahs in (?, ?)", {graduate, absent});
+    db().exec("update udeHocPhan set lythuyet = 50 where mahp = ?", {taught.unit});
+
+    logInAs("GIAOVU1");
+    const UnitSheet sheet(taught.unit, taught.classCode, taught.students);
+    marksheet::tidySheet(entry, sheet, EntryGate(entry, taught.students));
+    recomputeMarks(entry, taught.students);
+    recomputeGraduation(entry, taught.students);
+    const auto stored = [&](int student) {
+      const sql::Value result =
+          db().value("select ketqua from udediem10101 where mahs = ? and mahp = ? and lan = 100",
+                     {taught.students[student], taught.unit});
+      return taught.stored(student) + ' ' + result.text() + "; " + taught.stored(student, "TN");
+    };
+    QCOMPARE(stored(0), "KD01=8 KD10=9 KD98=8 KD99=8 ; =5 TN2=8");
+    QCOMPARE(stored(1), "KD01=8 KD10=8 KD98=8 KD99=8 Học lại (Vắng 50%); =2.7 TN2=8");
+    QCOMPARE(taught.stored(2), "");
+    storeMarks(entry, {{graduate, "KD10", 7}});
+    QCOMPARE(stored(0), "KD01=8 KD10=7 KD98=8 KD99=8 Học lại (Vắng 50%); =5 TN2=8");
+  }
+
   // One part of the exam is sat again: what the sheet stored stands after the recomputation, whatever the
   // retake and its other half say.
   void theRecomputationKeepsWhatTheSheetStored() {

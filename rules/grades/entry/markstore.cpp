@@ -231,6 +231,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   sortByColumns(wanted, sheet);
   const OldAverages old = takeOldAverages(sheet, wanted);
   const Remarks elsewhere = options.barred ? Remarks() : studyingElsewhere(entry, sheet);
+  const Remarks archived = options.barred ? archivedAmong(students) : Remarks();
   wanted = entriesAmong(wanted, entry, sheet, elsewhere, gate, options);
   for (const MarkEdit& edit : wanted)
     if (const MarkColumn* column = sheet.column(edit.column);
@@ -246,7 +247,8 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
     if (!admitted(edit, reason, options)) return;
     const std::optional<double> before = sheet.stored(edit.student, column->key);
     const auto atFirst = markOf(sheet.line(edit.student).firstStudy, column->key);
-    if ((before && options.barred) || isOther(edit, *column, before, options, others, atFirst)) return;
+    if (options.barred && (before || archived.contains(edit.student))) return;
+    if (isOther(edit, *column, before, options, others, atFirst)) return;
     if (const QString mark =
             column->weight == Lan::Final ? old.finals.value(edit.student) : givenMark(sheet, edit);
         !mark.isEmpty() && !options.replacing.allowed.contains(edit.student)) {
@@ -284,11 +286,13 @@ QList<MarkLine> recomputeMarks(const MarkEntry& entry, const QStringList& studen
   sql::Transaction transaction(db());
   UnitSheet sheet = sheetToWrite(entry, students);
   const EntryGate gate(entry, students);
+  const Remarks archived = archivedAmong(students);
   QStringList changed, audit;
   for (const QString& student : students) {
     const MarkLine line = sheet.line(student);
     const auto open = [&](const MarkColumn& column) { return gate.refusal(line, column).isEmpty(); };
-    if (!line.isRecomputed() || std::ranges::none_of(sheet.columns(), open)) continue;
+    if (archived.contains(student) || !line.isRecomputed() || std::ranges::none_of(sheet.columns(), open))
+      continue;
     audit += sheet.takeBackZeros(student, open);
     sheet.recompute(student);
     changed += student;
@@ -353,9 +357,11 @@ void recomputeGraduation(const MarkEntry& entry, const QStringList& students) {
   sql::Transaction transaction(db());
   lockMarks(students);
   const EntryGate gate({entry.command, "TN", entry.owner, entry.examiner}, students);
+  const Remarks archived = archivedAmong(students);
   GraduationSheet sheet(students);
   for (const QString& student : students)
-    if (gate.graduationRefusal(student).isEmpty() && sheet.hasMarks(student)) sheet.recompute(student);
+    if (!archived.contains(student) && gate.graduationRefusal(student).isEmpty() && sheet.hasMarks(student))
+      sheet.recompute(student);
   sheet.save();
   transaction.commit();
 }

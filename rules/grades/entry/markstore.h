@@ -31,7 +31,9 @@ struct StoreOptions {
   std::function<QString(const MarkEdit& edit, std::optional<double> before)> audit;
   /// With it, edits that may not be made are passed over, and the reasons land here, one for each.
   QStringList* refused = nullptr;
-  bool barred = false;  ///< zeros for who missed too much, into empty cells only; they go with their reason
+  /// Zeros for who missed too much, into empty cells only, and for nobody in the archive; they go with their
+  /// reason.
+  bool barred = false;
   /// The mark that the user saw in the cell. With it, a typed mark that somebody else has changed since is
   /// not overwritten unseen: the action is refused.
   std::function<std::optional<double>(const MarkEdit& edit)> seen;
@@ -59,7 +61,7 @@ inline const QString kGivenMarkGoes =
 QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
                            const StoreOptions& options = {});
 /// Computes the rows anew in which the user may enter anything. Zeros for absences that today's rules allow
-/// go.
+/// go. Whoever is in the archive stays as he is, since papers tell his marks.
 QList<MarkLine> recomputeMarks(const MarkEntry& entry, const QStringList& students);
 
 /// Marks of the graduation exam, with the mean and the sign of a retake.
@@ -67,7 +69,8 @@ QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<M
                                            const StoreOptions& options = {});
 /// The texts beside students' graduation results.
 void storeGraduationNotes(const MarkEntry& entry, const QHash<QString, QString>& byStudent);
-/// Writes the computed subjects and the means of those students whose marks the user may enter.
+/// Writes the computed subjects and the means of those students whose marks the user may enter, but of nobody
+/// in the archive.
 void recomputeGraduation(const MarkEntry& entry, const QStringList& students);
 
 /// A row of a term's conduct. "RLHK", "RLLO" and "RLSV" have one for each component; "RLXL" and "RLGCGC" have
