@@ -78,7 +78,7 @@ bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet, const EntryG
   for (const MarkLine& line : sheet.lines())
     for (const MarkColumn* sitting : {first, line.verdict.tag == "HL" ? second : nullptr})
       if (sitting && !line.verdict.tag.isEmpty() && line.state != Process::Deferred &&
-          !sheet.isDecided(line) && !sheet.stored(line.student, sitting->key) &&
+          !sheet.hasOtherResultStored(line) && !sheet.stored(line.student, sitting->key) &&
           gate.refusal(line, *sitting).isEmpty())
         zeros.append({line.student, sitting->key, 0});
   const auto audit = [&](const MarkEdit& edit, std::optional<double>) {

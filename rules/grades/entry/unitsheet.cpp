@@ -304,7 +304,7 @@ Mark UnitSheet::finalMark(const QString& student) const {
   return GetDiemMon(rows_->rows(student, unit_), MarkKind::Final);
 }
 
-bool UnitSheet::isDecided(const MarkLine& line) const {
+bool UnitSheet::hasOtherResultStored(const MarkLine& line) const {
   const Mark final = finalMark(line.student);
   return final.value && final.result != line.result();
 }
@@ -322,7 +322,7 @@ void UnitSheet::compareWithStored(MarkLine& line) const {
   const auto isGroundless = [&](const MarkRow& row) { return groundlessZero(line, row) != nullptr; };
   const auto byAbsences = [&] { return (finalMark(line.student).result + line.result()).contains('%'); };
   line.isOutdated =
-      line.isRecomputed() && ((isDecided(line) && byAbsences()) ||
+      line.isRecomputed() && ((hasOtherResultStored(line) && byAbsences()) ||
                               std::ranges::any_of(rows_->rows(line.student, unit_), isGroundless));
 }
 

@@ -108,7 +108,7 @@ class UnitSheet {
   Mark finalMark(const QString& student) const;
   /// Whoever has another result than the sheet's was judged by other hours or limits. That stays until his
   /// class is computed anew.
-  bool isDecided(const MarkLine& line) const;
+  bool hasOtherResultStored(const MarkLine& line) const;
 
   // For markstore.h, which has tested that the user may.
   std::optional<double> stored(const QString& student, const QString& key) const;
