@@ -131,21 +131,6 @@ QList<MarkLine> storeEntries(const MarkEntry& entry, const QList<MarkEdit>& edit
   return lines;
 }
 
-void LuuKetQua(const MarkEntry& entry, const QStringList& students) {
-  if (students.isEmpty() || isGraduationUnit(entry.unit)) return;
-  sql::Transaction transaction(db());
-  lockMarks(students);
-  const UnitSheet sheet(entry.unit, entry.owner, students);
-  const EntryGate gate(entry, students);
-  const MarkColumn* final = sheet.columnOfWeight(Lan::Final);
-  QList<StoredOutcome> outcomes;
-  for (const MarkLine& line : sheet.lines())
-    if (final && line.marks.contains(final->key) && gate.refusal(line).isEmpty())
-      outcomes.append({line.student, line.result()});
-  saveOutcomes(entry.unit, outcomes);
-  transaction.commit();
-}
-
 QSet<QString> columnsOnWeb(const MarkEntry& entry, const QStringList& students) {
   QSet<QString> columns;
   eachTable(shownWith(entry.owner, entry.unit, students), [&](const QString& table, const sql::InList& some) {

@@ -12,8 +12,6 @@ QList<grades::MarkLine> storeEntries(const grades::MarkEntry& entry, const QList
                                      const QMap<QString, QString>& notesByStudent,
                                      const grades::StoreOptions& options,
                                      const QMap<QString, QString>& seenNotes);
-/// Stores what the students' rows come to with their final marks, where the user may enter marks.
-void LuuKetQua(const grades::MarkEntry& entry, const QStringList& students);
 
 /// Columns that the web portal shows for the students who take the unit there.
 QSet<QString> columnsOnWeb(const grades::MarkEntry& entry, const QStringList& students);

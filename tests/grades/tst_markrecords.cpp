@@ -9,7 +9,6 @@
 #include "rules/grades/book/markbook.h"
 #include "rules/grades/entry/markentry.h"
 #include "rules/grades/entry/marklocks.h"
-#include "rules/grades/entry/sheetverdict.h"
 #include "rules/grades/register/absences.h"
 #include "rules/grades/register/retakes.h"
 #include "rules/grades/register/studyregister.h"
@@ -196,21 +195,6 @@ class TestMarkRecords : public QObject {
     db().exec("insert into udeKhenthuong (mahs, Nam) values (?, 2025)", {students_[0]});
     QVERIFY(CoKhenThuongNam(students_, 2).contains(students_[0]));  // cohort 2023: 2024 and 2025
     QVERIFY(CoKhenThuongNam(students_, 1).isEmpty());
-  }
-
-  // A sheet's outcomes go with the final marks; only exempt students get a row for theirs, when it has words.
-  void outcomes() {
-    const char* const finals =
-        "select mahs, maheso, ketqua from udediem10101 where mahp = ? and lan = 100 and mahs in (?, ?, ?) "
-        "order by mahs";
-    const sql::Params values{unit_, students_[0], students_[1], students_[2]};
-    db().exec("delete from udediem10101 where mahp = ? and lan = 100 and mahs <> ?", {unit_, students_[0]});
-    for (int time = 0; time < 2; ++time)
-      saveOutcomes(unit_,
-                   {{students_[0], "Thi lại"}, {students_[1], "Miễn", true}, {students_[2], "Học lại"}});
-    saveOutcomes(unit_, {{students_[2], {}, true}});
-    QCOMPARE(rows(finals, values),
-             (QStringList{students_[0] + " KD10 Thi lại", students_[1] + " KD10 Miễn"}));
   }
 
   void resultsOfTranscript() {

@@ -17,7 +17,6 @@
 #include "rules/common/persons/studentmoves.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
-#include "rules/grades/entry/sheetverdict.h"
 #include "rules/grades/formulas/formularecords.h"
 #include "rules/marksheet/restudies.h"
 #include "rules/marksheet/testcolumns.h"
@@ -1270,7 +1269,10 @@ class MarkSheet : public QObject {
     for (const char* column : {"KDZZ0", "KD98", "KD10"})
       hidden.append({taught.classCode, taught.unit, column, false});
     plans::publishColumns(hidden);
-    grades::saveOutcomes(taught.unit, {{taught.students[2], "Miễn", true}});
+    db().exec(
+        "insert into udediem10101 (mahs, mahp, maheso, lan, ketqua, viewWeb) values (?, ?, 'KD10', 100, "
+        "N'Miễn', 1)",
+        {taught.students[2], taught.unit});
     db().exec("update udediem10101 set viewWeb = 1 where mahs = ? and mahp = ? and maheso = 'KDZZ0'",
               {taught.students[0], taught.unit});
     for (const char* column : {"KDZZ0", "KD01"}) sheet.paste(2, column, "9\n9");
@@ -1374,6 +1376,8 @@ class MarkSheet : public QObject {
 
     setHours(50);
     Sheet fewer(taught);
+    QCOMPARE(fewer.outdated(), "2");
+    fewer.DoToolBar("save");  // which stores no result
     QCOMPARE(fewer.outdated(), "2");
     grab(fewer, "outdated");
     fewer.resize(fewer.minimumSizeHint().width(), 560);

@@ -14,7 +14,7 @@ LockStrip::LockStrip(grid::Grid& sheet) : sheet_(sheet) {
   setHeaderHeight(1);
   setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-  setToolTip("Đánh dấu cột cần khóa, rồi chọn \"Cập nhật kết quả, View web, khóa điểm\".");
+  setToolTip("Đánh dấu cột cần khóa, rồi chọn \"Lưu View web, khóa điểm\".");
   sheet.viewport()->installEventFilter(this);
   connect(this, &Grid::editing, this, [this](int row, int column, bool& allow) {
     const QString& key = columnAt(column).key;

@@ -102,7 +102,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void transferRetakes();
   void transferRestudies();
   void ChuyenThiLaiHocLai(bool restudy);
-  void saveResults();
+  void saveTicks();
   void showStoredSheet();
   void showLockWindow();
   void showRestudies();

@@ -45,7 +45,7 @@ const ToolOf<Sheet> Sheet::kTools[] = {
     {"excel",         "Cập nhật điểm từ Clipboard",            "excel",    Right::None, &Sheet::importCells,       true},
     {"kxthilai",      "Kết xuất Thi lại",                      "retake",   Right::None, &Sheet::transferRetakes,   true},
     {"kxhoclai",      "Kết xuất Học lại",                      "restudy",  Right::None, &Sheet::transferRestudies},
-    {"save",          "Cập nhật kết quả, View web, khóa điểm", "save",     Right::Edit, &Sheet::saveResults,       true},
+    {"save",          "Lưu View web, khóa điểm",               "save",     Right::Edit, &Sheet::saveTicks,         true},
     {"lock",          "Quản lý khóa cột điểm",                 "lock",     Right::None, &Sheet::showLockWindow,    true},
     {"dkhoclai",      "Quản lý sinh viên học lại",             "class",    Right::None, &Sheet::showRestudies,     true},
     {"in",            "In theo Điều kiện dự thi",              "print",    Right::None, &Sheet::printByCondition,  true},
@@ -216,12 +216,9 @@ void Sheet::ChuyenThiLaiHocLai(bool restudy) {
   notice_->setText(QString("Đã chuyển %1 lượt đăng ký.").arg(count));
 }
 
-void Sheet::saveResults() {
+void Sheet::saveTicks() {
   if (laTotNghiep() || sheet_.columns().isEmpty()) return;
-  sql::Transaction transaction(db());
-  marksheet::LuuKetQua(entry_, shownStudents());
   save();
-  transaction.commit();
   showStoredSheet();
   notice_->setText("Đã lưu.");
 }

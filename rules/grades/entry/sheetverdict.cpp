@@ -1,13 +1,6 @@
 #include "rules/grades/entry/sheetverdict.h"
 
-#include <map>
-
-#include "rules/common/codes.h"
-#include "rules/common/database.h"
-#include "rules/common/lookups/marktablenames.h"
-#include "rules/common/messages.h"
 #include "rules/grades/formulas/formula.h"
-#include "sql/lock.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -204,13 +197,6 @@ void judgeBySum(const SheetLayout& layout, const SheetRow& row, const SheetRules
   }
 }
 
-/// Component under which course units keep their final mark.
-QString finalComponent() {
-  for (const Category& component : categories("KD"))
-    if (component.weight == Lan::Final) return component.code;
-  throw Refusal("Chưa có cột điểm tổng kết (trọng số 100) trong tiêu thức KD");
-}
-
 }  // namespace
 
 SheetLayout::SheetLayout(const QList<Column>& columns, int firstColumn) {
@@ -262,30 +248,6 @@ QString conditionText(const SheetVerdict& verdict, const QStringList& conditions
 QString outcomeText(const SheetVerdict& verdict, const QStringList& outcomes) {
   if (!verdict.outcomeText.isEmpty() || verdict.outcome == Outcome::Passed) return verdict.outcomeText;
   return outcomes.value(int(verdict.outcome) - 1);
-}
-
-void saveOutcomes(const QString& unit, const QList<StoredOutcome>& outcomes) {
-  const QString component = finalComponent();
-  std::map<QString, QList<StoredOutcome>> majors;
-  for (const StoredOutcome& outcome : outcomes) majors[outcome.student.left(kMajorCode)].append(outcome);
-  sql::Transaction transaction(db());
-  for (const auto& [major, students] : majors) {
-    const sql::Lock lock(db(), "marks " + major);
-    const QString table = requireMarkTable(major);
-    QList<sql::Params> texts, exempt;
-    for (const StoredOutcome& outcome : students) {
-      texts.append({outcome.text, outcome.student, unit});
-      if (outcome.exempt && !outcome.text.isEmpty())
-        exempt.append({outcome.student, unit, component, outcome.text, outcome.student, unit});
-    }
-    db().execMany("update " + table + " set ketqua = ? where mahs = ? and mahp = ? and lan = 100", texts);
-    if (exempt.isEmpty()) continue;
-    db().execMany(
-        "insert into " + table + " (mahs, mahp, maheso, ketqua, lan, viewWeb) select ?, ?, ?, ?, 100, 1 " +
-            "where not exists (select 1 from " + table + " where mahs = ? and mahp = ? and lan = 100)",
-        exempt);
-  }
-  transaction.commit();
 }
 
 }  // namespace grades

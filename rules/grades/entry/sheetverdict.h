@@ -83,13 +83,4 @@ QString outcomeText(const SheetVerdict& verdict, const QStringList& outcomes);
 /// The outcome of a row whose exam is yet to come.
 inline const QString kNotExaminedYet = "Chưa thi lần 1";
 
-/// Stores the outcomes with the students' final marks of the course unit, in one transaction. Exempt students
-/// without a final mark get a row for theirs, unless it has no words.
-struct StoredOutcome {
-  QString student;
-  QString text;
-  bool exempt = false;
-};
-void saveOutcomes(const QString& unit, const QList<StoredOutcome>& outcomes);
-
 }  // namespace grades
