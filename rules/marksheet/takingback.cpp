@@ -17,12 +17,12 @@ namespace {
 
 constexpr char kGraduation[] = "TN";
 constexpr char kColumns[] = "mahp, maheso, lan, diem, diemK, ketqua, viewWeb";
-enum : qsizetype { Unit, Component, Id = 7 };  // among them, and the row's number behind them
+enum : qsizetype { Unit, Component, Web = 6, Id };  // among them, and the row's number behind them
 
-/// Rows that were written again have new numbers.
+/// Rows that were written again have new numbers, and what the web shows of them isn't entered with marks.
 bool sameRows(QList<sql::Params> one, QList<sql::Params> other) {
   for (QList<sql::Params>* rows : {&one, &other})
-    for (sql::Params& row : *rows) row.resize(Id);
+    for (sql::Params& row : *rows) row.resize(Web);
   return std::ranges::is_permutation(one, other);
 }
 
@@ -96,7 +96,7 @@ void writeMarks(const StoredEntry& action, StoredEntry::State now) {
         changes.added.append(old.first(Id) + sql::Params{student});
         continue;
       }
-      if (row->first(Id) != old.first(Id)) changes.changed.append(old.first(Id) + sql::Params{(*row)[Id]});
+      if (row->first(Web) != old.first(Web)) changes.changed.append(old.first(Web) + sql::Params{(*row)[Id]});
       rows.erase(row);
     }
     for (const sql::Params& row : std::as_const(rows)) changes.removed.append(sql::Params{row[Id]});
@@ -106,8 +106,7 @@ void writeMarks(const StoredEntry& action, StoredEntry::State now) {
     if (!changes.removed.isEmpty()) db().execMany("delete from " + table + " where ID = ?", changes.removed);
     if (!changes.changed.isEmpty())
       db().execMany("update " + table +
-                        " set mahp = ?, maheso = ?, lan = ?, diem = ?, diemK = ?, ketqua = ?, viewWeb = ? "
-                        "where ID = ?",
+                        " set mahp = ?, maheso = ?, lan = ?, diem = ?, diemK = ?, ketqua = ? where ID = ?",
                     changes.changed);
     if (!changes.added.isEmpty())
       db().execMany("insert into " + table + " (" + kColumns + ", mahs) values (?, ?, ?, ?, ?, ?, ?, ?)",

@@ -29,10 +29,10 @@ inline int gEntriesStored = 0;
 /// Runs what stores the action, in one transaction with the reading of the rows. Those whom it left as they
 /// were are left out of it then.
 void storeAsEntry(StoredEntry& action, const std::function<void()>& store);
-/// Writes the old rows again: marks, means and results, what the web shows of them, and notes. Refuses
-/// without the right to enter them, when a column was locked since, and when somebody's rows were changed
-/// since. Of several students those who have left meanwhile, or the sheet, are left out and named: `shown`
-/// are those who still stand on it.
+/// Writes the old rows again: marks, means and results, and notes. What the web shows was decided apart, and
+/// stays. Refuses without the right to enter them, when a column was locked since, and when somebody's rows
+/// were changed since. Of several students those who have left meanwhile, or the sheet, are left out and
+/// named: `shown` are those who still stand on it.
 void takeBack(StoredEntry action, const QStringList& shown);
 
 }  // namespace marksheet

@@ -804,6 +804,7 @@ class MarkSheet : public QObject {
     other.paste(1, "KDZZ0", "\t1\n1\t1\n1\t1\n");
     other.paste(1, "Ghichu", "khác\n\n");
     QVERIFY(rows() != before);
+    other.DoToolBar("save");
     for (int i = 0; i < 2; ++i) QTest::keyClick(&other.grid(), Qt::Key_Z, Qt::ControlModifier);
     QCOMPARE(rows(), before);
     QCOMPARE(other.cells(1, "KDZZ0 KD98 KD10 kq Ghichu") + other.cells(2, "KDZZ0 KD98 KD10 kq Ghichu"),
@@ -812,6 +813,7 @@ class MarkSheet : public QObject {
     // What somebody has corrected since, or closed, stays.
     other.paste(1, "KDZZ0", "3\n4\n");
     Sheet(taught).grid().editCell(2, "KDZZ0", "5");
+    other.DoToolBar("save");
     const QString corrected = taught.stored(0) + taught.stored(1);
     answers.expectError(GetHoSoSV(taught.students[1]).name);
     QTest::keyClick(&other.grid(), Qt::Key_Z, Qt::ControlModifier);
@@ -822,6 +824,37 @@ class MarkSheet : public QObject {
     answers.expectError("Cột điểm đã khóa: HS1");
     QTest::keyClick(&last.grid(), Qt::Key_Z, Qt::ControlModifier);
     QVERIFY(taught.stored(0).contains("KDZZ0=9"));
+  }
+
+  /// With what the save itself decides, and in a sheet that stays as it was filtered.
+  void aSaveKeepsWhatCanBeTakenBack() {
+    const Taught taught;
+    SetConfig("dieukhienxemdiemweb", "1");
+    saveAbsenceRules(regulationOf(taught.classCode), {.examBan = 30, .restudy = 40, .bySum = true});
+    db().exec("insert into udeMienThi (mahs, mahp, vangLT) values (?, ?, 99)",
+              {taught.students[1], taught.unit});
+    Answers answers;
+    Sheet sheet(taught);
+    grid::Grid& grid = sheet.grid();
+    grid.editCells({{1, "KD01", "4"}, {3, "KD01", "8"}});
+    answers.give("5");
+    sheet.run("thilai", "KD01");
+    const QStringList filtered = sheet.shown();
+    const auto stored = [&] { return taught.stored(0) + '|' + taught.stored(1); };
+    const QString before = stored();
+
+    grid.editCells({{1, "KD01", ""}, {2, "KD01", ""}});  // also the 0 of who missed too much
+    sheet.list("cboWeb").setTickedKeys({"KD01", "KD10"});
+    sheet.findChild<grid::Grid*>("GridKhoa")->editCell(1, "KD02", "1");
+    sheet.DoToolBar("save");
+    sheet.DoToolBar("lock");
+    emit sheet.findChild<udeDiemNhap_KhoaCot*>()->saved();
+    QCOMPARE(sheet.shown(), filtered);
+    QTest::keyClick(&grid, Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(stored(), before);
+    QCOMPARE(count("udediem10101 where mahs = ? and mahp = ? and maheso = 'KD10' and viewWeb = 1",
+                   {taught.students[1], taught.unit}),
+             1);
   }
 
   void aLockSetMeanwhileRefusesEverything() {

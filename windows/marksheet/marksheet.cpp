@@ -469,8 +469,17 @@ bool udeDiemNhap_QD22::save() {
   marksheet::saveLocks(strip_->changedLocks());
   LuuViewWeb();
   transaction.commit();
-  showLocks();
+  showStoredTicks();
   return true;
+}
+
+/// The marks stay as they are: a sheet that is read whole has nothing more for Ctrl+Z to take back.
+void udeDiemNhap_QD22::showStoredTicks() {
+  if (sheet_.columns().isEmpty()) return;
+  gate_ = grades::EntryGate(entry_, codesOf(students_));
+  showLocks();
+  listWebColumns();
+  ApDungQuyenNhap();
 }
 
 /// Marks are stored as soon as they are typed, so Ctrl+Z stores the old ones again.

@@ -64,6 +64,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void addLine(const ListedStudent& student, const grades::MarkLine& line);
   void showLine(int row, const grades::MarkLine& line);
   void showLocks();
+  void showStoredTicks();
   void listWebColumns();
   QList<marksheet::WebChange> webChanges() const;
   void LuuViewWeb();
@@ -103,7 +104,6 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void transferRestudies();
   void ChuyenThiLaiHocLai(bool restudy);
   void saveTicks();
-  void showStoredSheet();
   void showLockWindow();
   void showRestudies();
   void printByCondition();

@@ -219,18 +219,7 @@ void Sheet::ChuyenThiLaiHocLai(bool restudy) {
 void Sheet::saveTicks() {
   if (laTotNghiep() || sheet_.columns().isEmpty()) return;
   save();
-  showStoredSheet();
   notice_->setText("Đã lưu.");
-}
-
-/// As narrowed as it was.
-void Sheet::showStoredSheet() {
-  const QStringList parts = partsFilter_;
-  const bool byMark = isToolDown("thilai");
-  reload();
-  partsFilter_ = parts;
-  setTicked("thilai", byMark);
-  setTicked("thilai2", !parts.isEmpty());
 }
 
 void Sheet::showLockWindow() {
@@ -241,7 +230,7 @@ void Sheet::showLockWindow() {
   if (!lockWindow_) {
     lockWindow_ = new udeDiemNhap_KhoaCot(this);
     connect(lockWindow_, &udeDiemNhap_KhoaCot::saved, this,
-            [this] { safely([this] { showStoredSheet(); }); });
+            [this] { safely([this] { showStoredTicks(); }); });
   }
   if (lockWindow_->isVisible() && !lockWindow_->close()) return;
   lockWindow_->choose(owner, entry_.unit);
