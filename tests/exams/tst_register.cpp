@@ -13,12 +13,15 @@
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/importing.h"
+#include "tests/support/pages.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 #include "windows/exams/register/eligibilitylist.h"
 #include "windows/exams/register/registereditor.h"
 #include "windows/exams/register/registerstatistics.h"
 #include "windows/exams/register/retakewindow.h"
+#include "windows/lists/menu/gridmenu.h"
+#include "windows/printing/reportpreview.h"
 
 using grades::Process;
 using grades::RegisterEntry;
@@ -365,6 +368,48 @@ class Register : public QObject {
     SetConfig(absenceSetting(class_.code), "1");
     locked.DoToolBar("load");
     QVERIFY(counts->isChecked());
+  }
+
+  void studentsCountWithinTheirUnitWhateverIsHidden() {
+    change(1, unit_, [](RegisterEntry& entry) { entry.absences.theoryUnexcused = 9; });
+    ude_DKDT window(class_);
+    grid::Grid& list = window.grid();
+    const auto choose = [&](const char* command, int row) {
+      list.setCurrentCell(row, 2);
+      RunGridMenu({.grid = list, .column = 2, .rights = window.rights()}, command);
+    };
+    const auto numbers = [&] {
+      QStringList shown;
+      for (const int row : grid::shownRows(list)) shown += list.text(row, "~stt");
+      return shown;
+    };
+    const auto heading = [&] {
+      std::unique_ptr<QWidget> preview;
+      const QScopedValueRollback<std::function<void(QWidget*)>> shown(
+          ShowChildForm, [&](QWidget* paper) { preview.reset(paper); });
+      window.DoToolBar("inbd");
+      const report::Document& document = static_cast<udeRptPrev&>(*preview).document();
+      pages::grab(document, "eligible");
+      return document.pageText(0).contains("DANH SÁCH ĐỦ ĐIỀU KIỆN");
+    };
+    const QStringList all = numbers();
+    QCOMPARE(all.first(4), QStringList({"1", "1", "2", "3"}));
+    chooseIn(window, "cboDkien", "2");
+    QCOMPARE(numbers(), QStringList({"1", "1"}));  // no heading over nobody
+    chooseIn(window, "cboDkien", "1");
+    QVERIFY(heading());
+    choose("g_show", 1);
+    show(window, "eligibility-shown-again");
+    QCOMPARE(numbers(), all);
+    QVERIFY(!heading());
+
+    // What is folded or hidden by hand stays so.
+    choose("g_an", 2);
+    QCOMPARE(numbers(), all.first(students_.size()) + all.mid(1 + students_.size()));
+    list.setFolded(1, true);
+    choose("g_an", 1);
+    QCOMPARE(list.text(grid::shownRows(list).first(), "~stt"), "1");
+    QVERIFY(!list.isRowVisible(1) && !list.isRowVisible(3));
   }
 
   /// Also those who missed too much by today's hours.

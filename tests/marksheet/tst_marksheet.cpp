@@ -34,6 +34,7 @@
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 #include "windows/base/guarded.h"
+#include "windows/lists/menu/gridmenu.h"
 #include "windows/marksheet/columnlockwindow.h"
 #include "windows/marksheet/marksheet.h"
 #include "windows/marksheet/supplementarysheet.h"
@@ -1104,6 +1105,28 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.shown(), QStringList(taught.students[1]));
     chooseIn(sheet, "cboDkien", "2");
     QVERIFY(sheet.shown().contains(taught.students[3]) && !sheet.shown().contains(taught.students[2]));
+  }
+
+  void theHeadingNamesAConditionOnlyOfThoseWhoMeetIt() {
+    const Taught taught;
+    Answers answers;
+    Sheet sheet(taught);
+    for (const int row : {2, 4, 5}) sheet.paste(row, "KD98", "8");
+    grades::DangKyThiLai({taught.students[3]}, taught.unit, grades::Repetition::Restudy);
+    sheet.DoToolBar("refresh");
+    chooseIn(sheet, "cboDkien", "1");
+    const QString heading = "DANH SÁCH ĐỦ ĐIỀU KIỆN";
+    QVERIFY(printed(sheet).contains(heading));
+    RunGridMenu({.grid = sheet.grid(), .column = 1, .rights = sheet.rights()}, "g_show");
+    grab(sheet, "shown-again");
+    QCOMPARE(sheet.shown(), taught.students);
+    QString numbers, expected;
+    for (int i = 0; i < taught.students.size(); ++i) {
+      numbers += sheet.cells(sheet.grid().findRow(taught.students[i]), "~stt") + ' ';
+      expected += QString::number(i + 1) + ' ';
+    }
+    QCOMPARE(numbers, expected);
+    QVERIFY(!printed(sheet).contains(heading));
   }
 
   void takesStudentsOfOtherClasses() {

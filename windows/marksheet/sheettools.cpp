@@ -247,7 +247,8 @@ void Sheet::showRestudies() {
 void Sheet::printByCondition() {
   if (!laTotNghiep()) showLocks();  // as they are now, with the time of printing
   GridTexts texts{.usualTitle = "BẢNG ĐIỂM", .rptHeaderCenter = grid_->title().replace('\n', '|')};
-  if (cboDkien_->currentNumber() > 0 && !laTotNghiep())
+  if (cboDkien_->currentNumber() > 0 && !laTotNghiep() &&
+      showsOnly([this](int row) { return passesFilters(row); }))
     texts.TenBaoCao = "DANH SÁCH " + cboDkien_->current().text.remove(" dự thi").toUpper() +
                       (GetQuyChe(owner_) == RegulationNumber::Elementary ? "|DỰ THI KẾT THÚC MÔN HỌC"
                                                                          : "|DỰ THI KẾT THÚC HỌC PHẦN");

@@ -35,9 +35,9 @@ constexpr char kCommand[] = "rl_ct", kWindow[] = "RL_NhapDiemCT";
 
 // clang-format off
 const QList<grid::Column> kStudentColumns = {
-    {"a", "", 28,  Cell::RowNumber, Centred},
-    {"b", "", 110, Cell::Text},
-    {"c", "", 56,  Cell::Text},
+    {"~stt", "", 28,  Cell::RowNumber, Centred},
+    {"b",    "", 110, Cell::Text},
+    {"c",    "", 56,  Cell::Text},
 };
 const grid::Column kSheetColumns[] = {
     {"STT",      "Tiêu chí",          40,  Cell::Text, Locked, Centred, grid::Names(grid::RowName::Code)},

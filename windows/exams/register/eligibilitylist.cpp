@@ -206,7 +206,19 @@ bool ude_DKDT::passesFilters(int row) const {
          isTickedIn(*outcomes_, int(grid_->number(row, "kq"))) && passesMarkFilter(row);
 }
 
+/// A heading shows only over somebody.
 void ude_DKDT::filter() {
+  const grid::Grid::Loading loading(*grid_);
+  int heading = 0;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (studentAt(row).isEmpty()) {
+      heading = row;
+      grid_->setFolded(row, false);
+      grid_->setRowVisible(row, false);
+    } else if (heading > 0 && grid_->isRowHidden(heading) && passesFilters(row)) {
+      grid_->setRowVisible(heading, true);
+    }
+  }
   showOnly([this](int row) { return passesFilters(row); });
 }
 
@@ -215,21 +227,14 @@ void ude_DKDT::DanhSachThiLai() {
   filter();
 }
 
-/// Students count within their unit; a heading shows only over somebody.
+/// Students count within their unit, also while it is folded.
 void ude_DKDT::renumber() {
-  int heading = 0, headings = 0, students = 0;
+  int headings = 0, students = 0;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (studentAt(row).isEmpty()) {
-      heading = row;
-      students = 0;
-      grid_->setFolded(row, false);
-      grid_->setRowVisible(row, false);
-    } else if (grid_->isRowVisible(row)) {
-      grid_->setText(row, "~stt", QString::number(++students));
-      if (students > 1 || heading == 0) continue;
-      grid_->setRowVisible(heading, true);
-      grid_->setText(heading, "~stt", QString::number(++headings));
-    }
+    const bool isHeading = studentAt(row).isEmpty();
+    if (isHeading) students = 0;
+    if (!grid_->isRowHidden(row))
+      grid_->setText(row, "~stt", QString::number(isHeading ? ++headings : ++students));
   }
 }
 
@@ -295,7 +300,9 @@ void ude_DKDT::printExamList() {
 }
 
 void ude_DKDT::printMarks() {
-  print(conditions_->currentNumber() ? "DANH SÁCH " + conditions_->current().text.toUpper() : QString(), {});
+  const bool isNamed =
+      conditions_->currentNumber() > 0 && showsOnly([this](int row) { return passesFilters(row); });
+  print(isNamed ? "DANH SÁCH " + conditions_->current().text.toUpper() : QString(), {});
 }
 
 void ude_DKDT::help() { runCommand("frmGhiChu", {}); }

@@ -27,6 +27,19 @@ QList<ValueCount> countValues(const grid::Grid& grid, int column) {
   return values;
 }
 
+static constexpr char kNumbering[] = "numbering";
+
+void setNumbering(grid::Grid& grid, const std::function<void()>& number) {
+  grid.setProperty(kNumbering, QVariant::fromValue(number));
+}
+
+void countAnew(grid::Grid& grid, bool counted) {
+  if (const auto number = grid.property(kNumbering).value<std::function<void()>>())
+    number();
+  else if (counted)
+    grid.numberRows();
+}
+
 void filterRows(grid::Grid& grid, int column, const QSet<QString>& kept) {
   keepValues(grid, column, kept);
   const bool counted = countsRows(grid);
@@ -44,7 +57,7 @@ void filterRows(grid::Grid& grid, int column, const QSet<QString>& kept) {
     else
       grid.setRowVisible(row, false);
   }
-  if (counted) grid.numberRows();
+  countAnew(grid, counted);
 }
 
 void showAll(grid::Grid& grid) {
@@ -53,7 +66,7 @@ void showAll(grid::Grid& grid) {
   for (int column = 1; column <= grid.columnCount(); ++column)
     if (!grid.columnAt(column).caption.isEmpty()) chooseColumn(grid, column, true);
   for (int row = 1; row <= grid.rowCount(); ++row) grid.setRowVisible(row, true);
-  if (counted) grid.numberRows();
+  countAnew(grid, counted);
 }
 
 CellPlace findText(const grid::Grid& grid, const QString& text, bool exact) {

@@ -19,6 +19,12 @@ void filterRows(grid::Grid& grid, int column, const QSet<QString>& kept);
 /// Shows all rows and columns again; a column without a caption is the window's own affair.
 void showAll(grid::Grid& grid);
 
+/// For a list that counts its rows in a way of its own: how it does so again when some were hidden, shown or
+/// sorted.
+void setNumbering(grid::Grid& grid, const std::function<void()>& number);
+/// To be called by what has done so. Other lists count all shown rows if they did before: `countsRows`.
+void countAnew(grid::Grid& grid, bool counted);
+
 /// The cell that holds a text, from the current one on and around the end; (0, 0) when there is none. Accents
 /// and letter case count only when `exact`.
 struct CellPlace {

@@ -67,7 +67,7 @@ void sort(grid::Grid& grid) {
   if (!ui::dialogs().run(window)) return;
   const bool counted = countsRows(grid);
   grid.sort(window.keys());
-  if (counted) grid.numberRows();
+  countAnew(grid, counted);
 }
 
 /// Commands that write many cells ask first where nothing tells how far they shall go.
@@ -96,7 +96,7 @@ void hideRows(grid::Grid& grid) {
   const bool counted = countsRows(grid);
   const grid::Grid::Loading loading(grid);
   for (const int row : chosenRows(grid)) grid.setRowVisible(row, false);
-  if (counted) grid.numberRows();
+  countAnew(grid, counted);
 }
 
 void showHidden(grid::Grid& grid) { showAll(grid); }

@@ -20,6 +20,7 @@
 #include "widgets/dialogs.h"
 #include "windows/base/listfonts.h"
 #include "windows/lists/files/clipimport.h"
+#include "windows/lists/menu/gridactions.h"
 #include "windows/printing/showreport.h"
 
 using grid::Cell;
@@ -36,6 +37,7 @@ const QColor kFailed(240, 158, 159);
 StudentListWindow::StudentListWindow(const QString& caption, int rights)
     : ChildWindow(caption, rights), grid_(addGrid({}, studentColumns())) {
   grid_->setLeftOut([this](const QStringList& columns) { return leftOut(columns); });
+  lists::setNumbering(*grid_, [this] { renumber(); });
 }
 
 bool StudentListWindow::toggle(const QString& tool) {
@@ -155,6 +157,11 @@ void StudentListWindow::showOnly(const std::function<bool(int row)>& passes) {
     if (!studentAt(row).isEmpty()) grid_->setRowVisible(row, passes(row));
   renumber();
   noteFiltered(*grid_);
+}
+
+bool StudentListWindow::showsOnly(const std::function<bool(int row)>& passes) const {
+  return std::ranges::all_of(shownRows(*grid_),
+                             [&](int row) { return studentAt(row).isEmpty() || passes(row); });
 }
 
 void StudentListWindow::renumber() {

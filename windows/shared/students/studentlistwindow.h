@@ -55,6 +55,8 @@ class StudentListWindow : public ChildWindow {
   QStringList selectedStudents() const;
   /// Shows the students that pass, hides the others, and counts anew. Other rows stay as they are.
   void showOnly(const std::function<bool(int row)>& passes);
+  /// False once others are shown beside them, by hand or since something has changed.
+  bool showsOnly(const std::function<bool(int row)>& passes) const;
   void renumber() override;
   /// Who types at once begins in the first cell that takes something, unless he has been in the list already.
   void goToOpenCell();
