@@ -5,6 +5,7 @@
 #include "rules/catalog/classes.h"
 #include "rules/catalog/classplan.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
@@ -388,6 +389,58 @@ class Registers : public QObject {
         code = ChangeMaHsAll({code}, next).newCodes.value(code);
         QCOMPARE(count("udeHocLai where Malop = ? and mahs = ? and mahp = ?", {next, code, failed}), repeats);
       }
+    }
+  }
+
+  /// His own class has, or the one that he comes to.
+  void whoComesBackSitsLaterWhatHisClassHasSat() {
+    const QString own = "1010123A21", other = "1010124A21";
+    const QStringList students{own + "01", own + "02"};
+    const auto unitOf = [&](int term, int place) {
+      return sql::textsIn(db().query("select mahp from udeHocBong where Malop = ? and lanhb = ? order by stt",
+                                     {own, term}))[place];
+    };
+    const QString before = unitOf(2, 0), missed = unitOf(3, 0), early = unitOf(3, 1), marked = unitOf(3, 2),
+                  exempt = unitOf(4, 0), banned = unitOf(4, 1);
+    for (const auto& [user, classCode, isDeferred] :
+         {std::tuple("ADMIN", own, true), {"ADMIN", own, false}, {"GIAOVU1", other, true}}) {
+      useSmallSchool();
+      db().exec("delete from udeMienThi");
+      for (const QString& unit : {before, missed, early, marked, exempt, banned})
+        db().exec(
+            "delete from udediem10101 where mahs in (?, ?) and mahp = ? and lan not in (4, 98) and (mahp <> "
+            "? or "
+            "lan <> 100)",
+            {students[0], students[1], unit, marked});
+      for (const QString& student : students)
+        db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 0), (?, ?, 2)",
+                  {student, exempt, student, banned});
+      db().exec("insert into udeKhoaThi (mahp, Lop, ngaythi) values (?, ?, '2024-09-30')", {early, own});
+      records::archiveStudents(students, {.reason = "LD03", .day = {2024, 10, 1}});
+      logInAs(user);
+      Answers answers;
+      answers.give(true);
+      if (classCode == own) {
+        answers.give(isDeferred);
+        ChuyenNhom dialog({.students = students});
+        dialog.findChild<ui::ComboList*>()->selectKey("DTH");
+        dialog.accept();
+      } else {
+        answers.give(false);  // whether they repeat the running term
+        answers.give(isDeferred);
+        udeLuuTru archive({"lo", classCode});
+        chooseIn(archive, "cboNam", "2024-2025");
+        for (const QString& student : students)
+          archive.archived().setRowSelected(archive.archived().findRow(student), true);
+        archive.DoToolBar("ra");
+        archive.studying().setCurrentCell(archive.studying().findRow(classCode), "hoten");
+        emit archive.studying().activated(archive.studying().currentRow(), 3);
+      }
+      const QString unit = classCode == own ? missed : before;
+      const QString line = '\n' + GetHocPhanInfo(unit).name + ": ";
+      QVERIFY2(answers.shown.last().contains(line), qPrintable(answers.shown.last()));
+      QCOMPARE(sql::textsIn(db().query("select mahp from udeMienThi where Loai = 1")),
+               isDeferred ? QStringList({unit, unit}) : QStringList());
     }
   }
 

@@ -275,10 +275,13 @@ void udeLuuTru::returnIntoCurrentClass() {
                        students) ||
       !mayLeaveRows())
     return;
+  records::DaysOfLeaving left = records::daysOfLeaving(students);
   const MoveResult result = records::XepLop(students, studying_->rowKey(row));
   showMajor();
   tellOfMove(result, {});
   askWhoRepeats(result, records::kArchiveList);
+  for (const QString& student : result.newCodes) left.insert(student, {});
+  askWhoMissedExams(left, records::kArchiveList);
 }
 
 void udeLuuTru::print(const grid::Grid& grid) {

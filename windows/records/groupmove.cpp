@@ -81,6 +81,7 @@ bool ChuyenNhom::moveStudents() {
     anyway = askAbout(records::notForArchiving(students, group),
                       "Vẫn chuyển những người này vào nhóm: " + GetTieuThuc(group) + '?', students);
   if (students.isEmpty()) return false;
+  const records::DaysOfLeaving left = records::daysOfLeaving(students);
   const QStringList unknown =
       group == kStudying
           ? records::returnStudents(students, note_->text())
@@ -88,5 +89,6 @@ bool ChuyenNhom::moveStudents() {
                 students, {.reason = group, .day = day_->date(), .note = note_->text(), .anyway = anyway})
                 .unknown;
   if (!unknown.isEmpty()) ShowErrorMsg("Không có mã sinh viên: " + unknown.join(", "));
+  if (group == kStudying) askWhoMissedExams(left, records::kStudentList);
   return true;
 }

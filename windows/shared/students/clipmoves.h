@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/common/persons/studentmoves.h"
+#include "rules/records/missedexams.h"
 
 // Moves of the program clipboard's students, with their questions. They need the right to edit in `command`,
 // and give false when the user said no.
@@ -22,3 +23,6 @@ void tellOfMove(const MoveResult& result, const QString& done);
 
 /// Asks before archived students study again, naming them with the archive's reasons; Return says no.
 bool askWhoComesBack(const QString& question, const QStringList& students);
+/// Once they are back, by `command`: names the exams that their classes have had without them, and defers
+/// these.
+void askWhoMissedExams(const records::DaysOfLeaving& left, const QString& command);

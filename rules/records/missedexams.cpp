@@ -1,0 +1,66 @@
+#include "rules/records/missedexams.h"
+
+#include "rules/catalog/schoolyearplan.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
+#include "rules/common/lookups/runningyear.h"
+#include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/grades/book/marks.h"
+#include "rules/grades/register/studyregister.h"
+#include "rules/records/access.h"
+#include "sql/lock.h"
+
+using namespace grades;
+
+namespace records {
+namespace {
+
+bool isSettled(const StudentMarks& student, const QString& unit) {
+  return hasSat(student, unit) || GetDiemMon(student, unit, MarkKind::Final).value ||
+         GetLoaiMienThi(student, unit) != Process::Normal || studiesAgain(student, unit);
+}
+
+}  // namespace
+
+DaysOfLeaving daysOfLeaving(const QStringList& students) {
+  DaysOfLeaving days;
+  for (const sql::Row row :
+       StudentRows(students, "select mahs, ngayluu from udeHoSoSV where luu = 1 and mahs %1"))
+    days.insert(row.text(0).trimmed(), row.date(1));
+  return days;
+}
+
+QHash<QString, QStringList> missedExams(const DaysOfLeaving& left) {
+  QHash<QString, catalog::SetExam> exams;
+  for (const auto& [major, students] : byMajor(left.keys())) exams.insert(catalog::firstExams(major));
+  QHash<QString, QStringList> missed;
+  for (const StudentMarks& student : loadMarks(left.keys())) {
+    if (student.archived) continue;
+    for (const auto& [term, course] : student.rules->plan) {
+      if (student.rules->open.contains(course.code) || !student.takes(course)) continue;
+      const QDate set = exams.value(student.rules->code + course.code).date;
+      const QDate day = set.isValid() ? set : dayAfterTerm(term, student.code).addDays(-1);
+      const QStringList units = student.major().substitutes.value(course.code, {course.code});
+      if (day >= left.value(student.code) && !missed.value(student.code).contains(course.code) &&
+          std::ranges::none_of(units, [&](const QString& unit) { return isSettled(student, unit); }))
+        missed[student.code] += course.code;
+    }
+  }
+  return missed;
+}
+
+void deferMissedExams(const DaysOfLeaving& left, const QString& command) {
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "study register");
+  requireRight(command, Right::Edit);
+  lockMarks(left.keys());
+  QList<RegisterChange> changes;
+  for (const auto& [student, units] : missedExams(left).asKeyValueRange())
+    for (const QString& unit : units)
+      changes.append({student, unit, [](RegisterEntry& entry) { entry.state = Process::Deferred; }});
+  saveRegister(changes);
+  transaction.commit();
+}
+
+}  // namespace records
