@@ -306,15 +306,17 @@ QString Pasted::shiftedColumn() const {
 }
 
 /// Words that a column of numbers can't have got. Whoever pastes names on marks would look for codes or drop
-/// their heading in vain.
+/// their heading in vain. The button takes other codes for those that are shown.
 QString Pasted::unfitColumn() const {
   const qsizetype width = lines.value(0).size();
   for (qsizetype c = 0; c < std::min(columns.size(), width); ++c)
     if (const Column& about = grid.columnAt(columns[c]);
         width > 1 && about.kind == Cell::Number && std::ranges::all_of(textsOf(c), isWord))
-      return Grid::
-          tr("Cột \"%1\" nhận toàn chữ, nên chưa dán ô nào. Hãy dùng nút \"Cập nhật … Clipboard\", nếu có")
-              .arg(about.caption.simplified());
+      return Grid::tr(
+                 "Cột \"%1\" nhận toàn chữ, nên chưa dán ô nào. "
+                 "Hãy dùng nút \"Cập nhật … Clipboard\", nếu có")
+                 .arg(about.caption.simplified()) +
+             (codeColumn() > 0 ? Grid::tr("; có mã khác thì hiện danh sách theo mã ấy trước") : QString());
   return {};
 }
 

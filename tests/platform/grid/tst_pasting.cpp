@@ -514,7 +514,8 @@ class Pasting : public QObject {
     for (const char* before : {"", "2\t", "000002\t"}) {
       room.paste({before + QString("Lê An\t8"), before + QString("Lê Chi\t7"), before + QString("Tổng: 2")});
       QCOMPARE(room.marks().join(""), "");
-      QVERIFY2(room.word().contains("Clipboard"), qPrintable(room.word()));
+      QVERIFY2(room.word().endsWith("Clipboard\", nếu có; có mã khác thì hiện danh sách theo mã ấy trước"),
+               qPrintable(room.word()));
     }
     for (const int row : {1, 2}) room.setText(row, "ma", QString("T%1").arg(row));
     room.paste({"T2\t8", "T1\t7"});
