@@ -3,6 +3,7 @@
 #include <QUuid>
 #include <algorithm>
 
+#include "grid/forms.h"
 #include "grid/pasted.h"
 #include "grid/private.h"
 #include "grid/sheettext.h"
@@ -88,6 +89,12 @@ void Grid::Private::takePasted(const Pasted& pasted) {
             firstColumn = pasted.columns[pasted.needsCodes ? 1 : 0], lastColumn = pasted.columns[width - 1];
   QStringList keys;
   for (const Edit& edit : edits) keys += q->rowKey(edit.row);
+  // Marks in words, beside the marks, fall on what is computed from these: nobody misses them there.
+  const auto isComputed = [this](const Col& column) { return q->columnAt(column).passedOver; };
+  const bool hasMarks = !std::ranges::all_of(pasted.givenColumns(), isComputed);
+  const auto isInWords = [&](const Edit& edit) {
+    return hasMarks && isComputed(edit.column) && !inForm(q->columnAt(edit.column), edit.text);
+  };
   const QPointer<Grid> alive(q);
   const Outcome outcome = give(edits);
   if (!alive || !table.isRow(last) || lastColumn > table.columnCount()) return;
@@ -99,7 +106,7 @@ void Grid::Private::takePasted(const Pasted& pasted) {
     // A colleague's rows may have come above it.
     const int row = q->rowKey(edit.row) == keys[i] ? edit.row : q->findRow(keys[i]);
     if ((refusing.isEmpty() || refusing.back() != row) && !q->isCellLocked(row, edit.column) &&
-        !q->text(row, edit.column).isEmpty() && !q->hasValue(row, edit.column, edit.text))
+        !isInWords(edit) && !q->text(row, edit.column).isEmpty() && !q->hasValue(row, edit.column, edit.text))
       refusing += row;
   }
   QStringList words{outcome.word.value_or(QString()), kept, unlisted};

@@ -40,6 +40,7 @@ struct Pasted {
   bool areNamed() const;  ///< all of them
   /// What each cell gets. `keeping` gets the rows where a blank could have taken something.
   QList<Grid::Edit> edits(QList<int>& keeping) const;
+  QList<int> givenColumns() const;
   QList<int> unlisted() const;  ///< rows below the last line for which the list may have none
   QString namesOf(const QList<int>& rows) const;  ///< the first few, and how many others there are
 
@@ -55,7 +56,6 @@ struct Pasted {
   QString unfitColumn() const;
   QString headingAbove() const;
   QString shiftedColumn() const;
-  QList<int> givenColumns() const;
   bool takesAny(int row, const QList<int>& given) const;
   const QSet<QString>& whoIsLeftOut() const;
   QString perhapsShifted() const;

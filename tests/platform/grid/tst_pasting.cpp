@@ -468,6 +468,31 @@ class Pasting : public QObject {
     QCOMPARE(sheet.text(2, "nop") + sheet.text(5, "nop"), "10");
   }
 
+  void marksInWordsReplaceNone_data() {
+    QTest::addColumn<QString>("pasted");
+    QTest::addColumn<QString>("keeping");
+    // clang-format off
+    QTest::newRow("beside marks")     << "7|bảy,8|tám,|"  << "";
+    QTest::newRow("beside blanks")    << "|bảy,|tám,|"    << "Giữ giá trị cũ: An, Bình";
+    QTest::newRow("alone")            << "bảy,tám,"       << "Giữ giá trị cũ: An, Bình";
+    QTest::newRow("a closed mark")    << "7|bảy,8|tám,9|" << "Giữ giá trị cũ: Chi";
+    QTest::newRow("a closed average") << "7|6,8|tám,3|9"  << "Giữ giá trị cũ: Chi";
+    // clang-format on
+  }
+  /// They fall on the average, which is computed. Chi takes nothing.
+  void marksInWordsReplaceNone() {
+    QFETCH(QString, pasted);
+    Sheet sheet({"An", "Bình", "Chi"}, {});
+    sheet.changeColumn("diem2", [](Column& column) { column.passedOver = true; });
+    connect(&sheet, &Grid::editing, &sheet, [](int row, int, bool& allow) { allow = row != 3; });
+    for (const int row : {1, 2, 3})
+      for (const char* mark : {"diem", "diem2"}) sheet.setText(row, mark, "3");
+    const char* const column = pasted.contains('|') ? "diem" : "diem2";
+    sheet.paste(pasted.replace('|', '\t').split(','), column);
+    const QStringList words = sheet.findChild<QLabel*>("halt")->text().split('\n');
+    QTEST(words.filter("Giữ").join('\n'), "keeping");
+  }
+
   void aTelephoneNumberKeepsItsZero() {
     const Column columns[] = {kColumns[0], {"diem", "Điện thoại", 80}};
     Sheet sheet({"An", "Bình", "Chi"}, {}, columns);
