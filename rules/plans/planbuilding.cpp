@@ -1,8 +1,10 @@
 #include "rules/plans/planbuilding.h"
 
+#include "rules/common/cachedtable.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
+#include "rules/common/texts/names.h"
 #include "rules/common/visibility.h"
 #include "rules/plans/planrows.h"
 #include "rules/plans/planweeks.h"
@@ -15,36 +17,58 @@ sql::Recordset storedHead(const QString& plan) {
   return db().query("select * from udeKehoach where idcode = ? and isnull(MaHocPhan, '') = ''", {plan});
 }
 
+QString nameInClass(const sql::Row& row) {
+  return lookupKey(row.text("Malop")) + ' ' + NameMatchKey(row.text("TenHP"));
+}
+
+/// What classes study though their curriculum has it no longer, by `nameInClass`.
+QSet<QString> formerUnits() {
+  QSet<QString> names;
+  for (const sql::Row row :
+       db().query("select b.Malop, u.TenHP from udeHocBong b inner join udeLop c on c.Malop = b.Malop "
+                  "inner join udeHocPhan u on u.mahp = b.mahp where b.lanhb > 0 and isnull(c.ketthuc, 0) = 0 "
+                  "and not exists (select 1 from udeNganh_HocPhan m where m.manganh = left(b.Malop, 5) "
+                  "and m.mahp = b.mahp)"))
+    names += nameInClass(row);
+  return names;
+}
+
 /// A class studies a unit in the terms of its own plan, also one that the curriculum has no longer, else in
-/// the curriculum's. What it studies in one term has one row in the school's plan, wherever the curriculum
-/// has it by now. A row in any plan of the term is enough.
+/// the curriculum's, unless it has the unit under a former code. What it studies in one term has one row in
+/// the school's plan, wherever the curriculum has it by now. A row in any plan of the term is enough.
 void fillFromCurricula(const PlanHead& plan) {
   constexpr char kOwnTerms[] =
       "from udeHocBong b where b.Malop = c.Malop and b.mahp = k.mahp and b.lanhb > 0";
   constexpr char kTermsOfMajor[] =
       "from udeNganh_HocPhan m where m.manganh = left(c.Malop, 5) and m.mahp = k.mahp";
   const Condition seen = visibleCodes("c.Malop");
+  const QString missing =
+      QString(
+          "select k.mahp, k.Malop, k.isOwn, u.TenHP from "
+          "(select Malop, mahp, 1 as isOwn from udeHocBong where lanhb = ? union "
+          "select c.Malop, k.mahp, 0 from udeLop c inner join udeNganh_HocPhan k "
+          "on k.manganh = left(c.Malop, 5) where k.HocKy = ? and not exists (select 1 %1)) k "
+          "inner join udeLop c on c.Malop = k.Malop inner join udeHocPhan u on u.mahp = k.mahp "
+          "where isnull(c.ketthuc, 0) = 0 and c.Malop like ? "
+          "and not exists (select 1 from udeTKB w where w.mahp = k.mahp and w.Malop = c.Malop "
+          "and w.Tuan is null and (w.idcode >= ? and w.idcode < ? or case when exists (select 1 %1) "
+          "then (select count(*) %1) else (select count(distinct m.HocKy) %2) end = 1)) and ")
+          .arg(kOwnTerms, kTermsOfMajor) +
+      seen.sql;
+  const QSet<QString> former = formerUnits();
+  QList<sql::Params> added;
   const int last = mostTerms();
   const bool isFirst = plan.term() == "1";  // those behind the second belong to it
   const QString termBegins = plan.code.left(kYearAndTerm),
                 termEnds = isFirst ? planYear(plan.code) + '2' : QString::number(plan.year() + 1);
-  for (int term = plan.term().toInt(), cohort = plan.year(); term <= last; term += 2, --cohort)
-    db().exec(
-        QString("insert into udeTKB (idcode, mahp, Malop) select ?, k.mahp, k.Malop from "
-                "(select Malop, mahp from udeHocBong where lanhb = ? union "
-                "select c.Malop, k.mahp from udeLop c inner join udeNganh_HocPhan k "
-                "on k.manganh = left(c.Malop, 5) where k.HocKy = ? and not exists (select 1 %1)) k "
-                "inner join udeLop c on c.Malop = k.Malop inner join udeHocPhan u on u.mahp = k.mahp "
-                "where isnull(c.ketthuc, 0) = 0 and c.Malop like ? "
-                "and not exists (select 1 from udeTKB w where w.mahp = k.mahp and w.Malop = c.Malop "
-                "and w.Tuan is null and (w.idcode >= ? and w.idcode < ? or case when exists (select 1 %1) "
-                "then (select count(*) %1) else (select count(distinct m.HocKy) %2) end = 1)) and ")
-                .arg(kOwnTerms, kTermsOfMajor) +
-            seen.sql,
-        sql::Params{plan.code, term, term,
-                    plan.code.right(1) + "____" + QString::number(cohort).right(2) + '%', termBegins,
-                    termEnds} +
-            seen.values);
+  for (int term = plan.term().toInt(), cohort = plan.year(); term <= last; term += 2, --cohort) {
+    const QString classes = plan.code.right(1) + "____" + QString::number(cohort).right(2) + '%';
+    for (const sql::Row row :
+         db().query(missing, sql::Params{term, term, classes, termBegins, termEnds} + seen.values))
+      if (row.flag("isOwn") || !former.contains(nameInClass(row)))
+        added.append({plan.code, row["mahp"], row["Malop"]});
+  }
+  db().execMany("insert into udeTKB (idcode, mahp, Malop) values (?, ?, ?)", added);
 }
 
 QString nameOf(const PlanHead& head) { return "Học kỳ " + head.term() + " năm học " + head.schoolYear(); }

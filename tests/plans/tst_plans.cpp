@@ -213,6 +213,28 @@ class Plans : public QObject {
     QCOMPARE(planned(), (QStringList{"2026111", "2026211"}));
   }
 
+  void aClassThatHasTheOldCodeDoesNotGetTheNewOne() {
+    const QStringList units = sql::textsIn(db().query(
+        "select top 3 mahp from udeNganh_HocPhan where manganh = '10101' and HocKy = 3 order by mahp"));
+    const QString renewed = "1010999", &old = units[0], &kept = units[1], &added = units[2];
+    db().exec("insert into udeHocPhan (mahp, TenHP) values (?, N'HÓA  học')", {renewed});
+    db().exec("update udeHocPhan set TenHP = N'Hoá học' where mahp = ?", {old});
+    db().exec("update udeNganh_HocPhan set mahp = ? where manganh = '10101' and mahp = ?", {renewed, old});
+    // The curriculum has two of one name, and one of them is new.
+    db().exec("update udeHocPhan set TenHP = N'Thực tập' where mahp in (?, ?)", {kept, added});
+    db().exec("delete from udeHocBong where Malop = ? and mahp = ?", {kClass, added});
+    const auto planned = [&] {
+      Lapkehoach("2026111", {}, true);
+      return sql::textsIn(
+          db().query("select mahp from udeTKB where idcode = '2026111' and Malop = ? and "
+                     "mahp in (?, ?, ?, ?) order by mahp",
+                     {kClass, old, kept, added, renewed}));
+    };
+    QCOMPARE(planned(), units);
+    db().exec("delete from udeHocBong where Malop = ?", {kClass});
+    QVERIFY(planned().contains(renewed));
+  }
+
   void aGroupRowGivesItsTeacherToAllItsClasses() {
     Answers answers;
     const PlanRow row = someRow();
