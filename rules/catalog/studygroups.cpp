@@ -6,6 +6,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/runningyear.h"
 #include "rules/common/messages.h"
@@ -20,6 +21,7 @@
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
+#include "rules/grades/book/markbook.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/absences.h"
 #include "sql/columntexts.h"
@@ -165,6 +167,24 @@ QStringList alsoInOthers(const QString& group, const QStringList& students) {
   return lines;
 }
 
+/// No transcript shows a mark in a unit that the class's own plan hasn't, unless it stands for one there.
+QStringList outsidePlans(const QString& unit, const QStringList& students) {
+  QStringList lines;
+  for (const auto& [major, ofMajor] : byMajor(students)) {
+    sql::Params counting{unit};
+    for (const auto& [planned, units] : grades::LoadHocPhanTuChon(major).asKeyValueRange())
+      if (units.contains(unit)) counting += planned;
+    for (const sql::Row row :
+         StudentRows(ofMajor,
+                     "select mahs, Hoten from udeHoSoSV where not exists (select 1 from udeHocBong where "
+                     "Malop = left(mahs, 10) and lanhb > 0 and mahp in (" +
+                         sql::placeholders(counting.size()) + ")) and mahs %1 order by mahs",
+                     counting))
+      lines += row.text(1) + ": " + GetLopHPInfo(row.text(0).left(kClassCode));
+  }
+  return lines;
+}
+
 Enrolled enrol(const QString& group, QStringList students, const grades::StudiesAgain& decided) {
   sql::Transaction transaction(db());
   const sql::Lock registerLock(db(), "study register"), lock(db(), "group " + group);
@@ -190,7 +210,8 @@ Enrolled enrol(const QString& group, QStringList students, const grades::Studies
   renewResultsIn(group, joining);
   db().afterCommit([joining] { emit recordNews().studentsChanged(joining); });
   transaction.commit();
-  return {int(joining.size()), alsoInOthers(group, joining)};
+  return {int(joining.size()), alsoInOthers(group, joining),
+          outsidePlans(group.left(kCourseUnitCode), joining)};
 }
 
 }  // namespace

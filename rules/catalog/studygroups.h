@@ -56,6 +56,7 @@ inline constexpr char kEnrolClipboard[] = "nh_add", kEnrolClass[] = "nh_lop", kM
 struct Enrolled {
   int members = 0;           ///< new ones
   QStringList alsoInOthers;  ///< those in another group of the unit and plan, by name and with that group
+  QStringList outsidePlans;  ///< those whose marks there no transcript shows, by name and with their class
 };
 /// Adds students to a group; those who are in it stay, and who had cancelled comes back. Who doesn't study at
 /// the school any more is left out and named.

@@ -52,6 +52,7 @@ class TestStudyGroups : public QObject {
   void movingTakesAllPayments();
   void payersStay();
   void registeringNeedsItsRight();
+  void whoseClassHasTheUnitUnderAnotherCodeIsNamed();
   void lessonsAreStoredAsShown();
   void templateIsTakenWholeOrNotAtAll();
 };
@@ -213,6 +214,24 @@ void TestStudyGroups::registeringNeedsItsRight() {
   window.DoToolBar("chuyen");
   QCOMPARE(answers.shown, QStringList());
   QCOMPARE(catalog::loadGroups({.byUnit = true}).rowCount(), catalog::loadGroups({}).rowCount());
+}
+
+void TestStudyGroups::whoseClassHasTheUnitUnderAnotherCodeIsNamed() {
+  const QString unit = "1010999", group = unit + "2501", nextClass = "1010124A21", otherMajors = "1010223A23";
+  db().exec("insert into udeHocPhan (mahp, TenHP) values (?, 'N')", {unit});
+  db().exec("insert into udeNganh_HocPhan (manganh, mahp, HocKy) values ('10101', ?, 1)", {unit});
+  db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'N')", {group});
+  db().exec("insert into udeHocBong (Malop, mahp, lanhb) values (?, ?, 1)", {nextClass, unit});
+  db().exec("update udeNganh_HocPhan set tuChon = ? where manganh = '10102'", {kUnit + ", " + unit});
+  Answers answers;
+  CommandRegistry commands;
+  catalog::addCommands(commands);
+  gClipSV = {kClass + "01", nextClass + "01", otherMajors + "01"};
+  answers.give(true);
+  commands.find("nh_add")->action({.kind = "nh", .code = group, .name = "N"});
+  QCOMPARE(answers.shown.last().section("\n\n", 1).split('\n').mid(1),
+           QStringList{GetHoSoSV(kClass + "01").name + ": " + GetLopHPInfo(kClass)});
+  gClipSV.clear();
 }
 
 void TestStudyGroups::lessonsAreStoredAsShown() {

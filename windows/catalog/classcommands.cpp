@@ -15,11 +15,18 @@
 
 namespace {
 
+QString named(const QString& heading, const QStringList& lines) {
+  return lines.isEmpty() ? QString()
+                         : "\n\n" + heading + '\n' + lines.mid(0, kNamesShown).join('\n') +
+                               (lines.size() > kNamesShown ? "\n..." : "");
+}
+
 void tellRegistered(const catalog::Enrolled& enrolled, const QString& group) {
-  const QStringList& others = enrolled.alsoInOthers;
   ShowInfoMsg(QString("Đã đăng ký %1 sinh viên vào nhóm: %2").arg(enrolled.members).arg(group) +
-              (others.isEmpty() ? "" : "\n\nCũng đang học học phần này ở nhóm khác của cùng kế hoạch:\n") +
-              others.mid(0, kNamesShown).join('\n') + (others.size() > kNamesShown ? "\n..." : ""));
+              named("Cũng đang học học phần này ở nhóm khác của cùng kế hoạch:", enrolled.alsoInOthers) +
+              named("Điểm của những người sau không vào bảng điểm, vì kế hoạch của lớp không có học phần "
+                    "này. Nếu lớp học mã cũ, hãy đăng ký vào nhóm của mã cũ:",
+                    enrolled.outsidePlans));
 }
 
 /// "nh_add" and "nh_lop" differ in whom they bring.
