@@ -61,6 +61,7 @@ class TestClasses : public QObject {
   void othersGoOnWithACommonExam();
   void ticksOfATerm();
   void whatWasStudiedStaysInItsTerm();
+  void newCodesOfACurriculumStayOutOfPastTerms();
   void whoCorrectsAUnitMovesNoOther();
   void aSlipInThePlanCostsNoExam();
   void schoolYearShowsTheExams();
@@ -509,6 +510,17 @@ void TestClasses::whatWasStudiedStaysInItsTerm() {
   db().exec("delete from udeHocBong where Malop = ?", {kClass});  // an empty one is filled whole
   planAnew();
   QCOMPARE(plans(), (QStringList{"3:", "6:", "5:", "4:", "1:"}));
+}
+
+void TestClasses::newCodesOfACurriculumStayOutOfPastTerms() {
+  const QString renewed = "1020001";
+  db().exec("delete from udeNganh_HocPhan where manganh = ? and HocKy < 6", {kMajor});
+  db().exec("insert into udeNganh_HocPhan (manganh, mahp, HocKy) values (?, ?, 1)", {kMajor, renewed});
+  Answers answers;
+  udeHocBong window({"lo", kClass, "CNTT 23A"});
+  window.DoToolBar("chuyen");
+  QVERIFY(!window.plan().isChecked(window.plan().findRow(renewed), "L1"));
+  QVERIFY(answers.shown.join('\n').endsWith('\n' + GetHocPhanInfo(renewed).name));
 }
 
 /// His class's plan and the school's differ in another one, which is taught.

@@ -210,10 +210,12 @@ void udeHocBong::ChuyenKhungNganh() {
   for (int row = 1; row <= grid_->rowCount(); ++row)
     for (const int term : termsIn(row))
       if (isTaughtIn(row, term)) firstAhead = std::max(firstAhead, term);
-  if (firstAhead &&
-      grades::openClasses(grades::loadMarks(grades::studentsOf(Malop_)), grades::Period::term(firstAhead))
-          .isEmpty())
-    ++firstAhead;
+  const grades::MarkBook book = grades::loadMarks(grades::studentsOf(Malop_));
+  if (!book.students().empty())
+    for (const auto& [term, course] : book.students().front().rules->plan)  // also what the curriculum lost
+      if (!grid_->findRow(course.code) && taught.contains(Malop_, course.code, term))
+        firstAhead = std::max(firstAhead, term);
+  if (firstAhead && grades::openClasses(book, grades::Period::term(firstAhead)).isEmpty()) ++firstAhead;
   QList<int> staying, late, moved;
   {
     const grid::Grid::Loading loading(*grid_);
