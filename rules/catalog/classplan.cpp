@@ -16,6 +16,7 @@
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/texts/codelist.h"
 #include "rules/grades/book/openunits.h"
+#include "rules/grades/results/periodresult.h"
 
 namespace catalog {
 namespace {
@@ -307,6 +308,30 @@ StayingUnits saveClassPlan(const QString& classCode, const QList<PlanUnit>& edit
   const StayingUnits staying = putIntoSchoolPlan(classCode, schoolPlan);
   transaction.commit();
   return staying;
+}
+
+QStringList unitsReopeningTerms(const QString& classCode, const QList<PlanUnit>& units,
+                                const QList<PlanUnit>& seen) {
+  const Change trial;
+  const QStringList students = grades::studentsOf(classCode);
+  const grades::MarkBook before = grades::loadMarks(students);
+  saveClassPlan(classCode, units, false, seen);
+  const grades::MarkBook after = grades::loadMarks(students);
+  if (after.students().empty()) return {};
+  const auto hadAverages = [&](grades::Period term) {
+    return grades::openClasses(before, term).isEmpty() &&
+           std::ranges::any_of(before, [&](const grades::StudentMarks& student) {
+             return grades::averageOf(student, term).has_value();
+           });
+  };
+  const TaughtUnits taught({classCode});
+  const grades::ClassRules& rules = *after.students().front().rules;
+  QStringList reopening;
+  for (const auto& [term, course] : rules.plan)
+    if (rules.open.contains(course.code) && !course.conditional &&
+        !taught.isPlanned(classCode, course.code, term) && hadAverages(grades::Period::term(term)))
+      reopening += course.code;
+  return reopening;
 }
 
 void endCommonExam() {

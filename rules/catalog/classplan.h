@@ -40,6 +40,12 @@ sql::Recordset unitsOfClass(const QString& classCode);
 StayingUnits saveClassPlan(const QString& classCode, const QList<PlanUnit>& units, bool intoSchoolPlan,
                            const QList<PlanUnit>& seen);
 
+/// The units that would take everybody's average of a term away if the plan were saved so: they come into a
+/// term that is over, without exam marks, and the class wasn't taught them there. To find them the plan is
+/// saved, and taken back.
+QStringList unitsReopeningTerms(const QString& classCode, const QList<PlanUnit>& units,
+                                const QList<PlanUnit>& seen);
+
 /// For whoever has changed or deleted plans: takes classes out of the lists of common exams that aren't in
 /// them any more. Who is in one has the unit, and the others on its own list. The exam goes on for two
 /// classes or more while one of them studies the unit. Else they lose the list, and the unit if they had it

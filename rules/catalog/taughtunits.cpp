@@ -56,8 +56,11 @@ TaughtUnits::TaughtUnits(const QStringList& classes) {
 }
 
 bool TaughtUnits::contains(const QString& classCode, const QString& unit, int term) const {
-  const QString key = keyOf(classCode, unit);
-  return withMarks_.contains(key) || terms_.value(key).contains(term);
+  return withMarks_.contains(keyOf(classCode, unit)) || isPlanned(classCode, unit, term);
+}
+
+bool TaughtUnits::isPlanned(const QString& classCode, const QString& unit, int term) const {
+  return terms_.value(keyOf(classCode, unit)).contains(term);
 }
 
 QString stayingText(const StayingUnits& units) {

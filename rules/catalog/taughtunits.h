@@ -16,6 +16,8 @@ class TaughtUnits {
   explicit TaughtUnits(const QStringList& classes);
   /// In that term, counted from the class's first.
   bool contains(const QString& classCode, const QString& unit, int term) const;
+  /// By the school's plan alone: marks don't tell in which term they were given.
+  bool isPlanned(const QString& classCode, const QString& unit, int term) const;
 
  private:
   QSet<QString> withMarks_;

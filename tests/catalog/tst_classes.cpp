@@ -62,6 +62,8 @@ class TestClasses : public QObject {
   void ticksOfATerm();
   void whatWasStudiedStaysInItsTerm();
   void newCodesOfACurriculumStayOutOfPastTerms();
+  void termsThatAreOverKeepTheirAverages_data();
+  void termsThatAreOverKeepTheirAverages();
   void whoCorrectsAUnitMovesNoOther();
   void aSlipInThePlanCostsNoExam();
   void schoolYearShowsTheExams();
@@ -521,6 +523,44 @@ void TestClasses::newCodesOfACurriculumStayOutOfPastTerms() {
   window.DoToolBar("chuyen");
   QVERIFY(!window.plan().isChecked(window.plan().findRow(renewed), "L1"));
   QVERIFY(answers.shown.join('\n').endsWith('\n' + GetHocPhanInfo(renewed).name));
+}
+
+void TestClasses::termsThatAreOverKeepTheirAverages_data() {
+  QTest::addColumn<QString>("unit");
+  QTest::addColumn<QString>("into");
+  QTest::addColumn<QString>("before");
+  QTest::addColumn<bool>("asks");
+  const QString taught = "insert into udeTKB (Malop, mahp, idcode, MaGV) values ('" + kClass +
+                         "', '1010016', '2023111', '1010010')",
+                unmarked = "delete from udediem10101 where mahp = '1010001'", nothing;
+  const auto add = [](const char* name, const char* unit, const char* into, const QString& before,
+                      bool asks) { QTest::newRow(name) << unit << into << before << asks; };
+  add("not studied yet", "1010016", "L1", nothing, true);
+  add("studied now, with marks of tests", "1010012", "L1", nothing, true);
+  add("from an open term into one that is over", "1010001", "L2", unmarked, true);
+  add("taught in that term", "1010016", "L1", taught, false);
+  add("into a term with another open unit", "1010016", "L1", unmarked, false);
+  add("into the present term", "1010016", "L5", nothing, false);
+  add("with exam marks from another term", "1010001", "L2", nothing, false);
+}
+
+void TestClasses::termsThatAreOverKeepTheirAverages() {
+  QFETCH(const QString, unit);
+  QFETCH(const QString, into);
+  QFETCH(const QString, before);
+  QFETCH(const bool, asks);
+  if (!before.isEmpty()) db().exec(before);
+  const QStringList plan = planOf(kClass, unit);
+  Answers answers;
+  udeHocBong window({"lo", kClass, "CNTT 23A"});
+  QVERIFY(window.plan().editCell(window.plan().findRow(unit), into, "1"));
+  answers.give(false);  // to whether the school's plan follows
+  if (asks) answers.give(false);
+  window.DoToolBar("save");
+  QCOMPARE(answers.shown.size(), asks ? 2 : 1);
+  QCOMPARE(answers.shown.last().contains('\n' + GetHocPhanInfo(unit).name), asks);
+  QCOMPARE(planOf(kClass, unit) == plan, asks);
+  QCOMPARE(window.hasChanges(), asks);
 }
 
 /// His class's plan and the school's differ in another one, which is taught.

@@ -264,8 +264,18 @@ bool udeHocBong::save() {
     staying = catalog::saveClassPlan(Malop_, units, intoSchoolPlan, read_);
   };
   try {
-    store(changed &&
-          catalog::askBeforePlanning("Thêm vào kế hoạch toàn trường.", Malop_, [&] { store(true); }));
+    const bool intoSchoolPlan =
+        changed && catalog::askBeforePlanning("Thêm vào kế hoạch toàn trường.", Malop_, [&] { store(true); });
+    QList<int> reopening;
+    if (changed)
+      for (const QString& unit : catalog::unitsReopeningTerms(Malop_, units, read_))
+        reopening += grid_->findRow(unit);
+    if (!reopening.isEmpty() &&
+        !AskLoss("Nếu lưu, cả lớp sẽ mất điểm trung bình của học kỳ đã qua, vì lớp không học những học phần "
+                 "sau trong học kỳ được đánh dấu:" +
+                 RowNames(*grid_, reopening, "TenHP") + "\n\nVẫn lưu kế hoạch?"))
+      return false;
+    store(intoSchoolPlan);
   } catch (const Overtaken&) {
     followPlan();
     throw;
