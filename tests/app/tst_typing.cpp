@@ -299,9 +299,11 @@ void Typing::typeDown(grid::Grid& list, int column) {
     typeDown(list, column, left, Way::Saved);
 }
 
-/// Line by line with Tab, in a column and the one beside it: no value comes to stand in another line.
+/// Line by line with Tab, in a column and the next one to which that leads: no value comes to stand in
+/// another line.
 void Typing::typeRows(grid::Grid& list, int column) {
-  const QList<int> shown = shownColumns(list);
+  QList<int> shown = shownColumns(list);
+  shown.removeIf([&](int other) { return other != column && list.columnAt(other).passedOver; });
   struct Typed {
     int column;
     QList<Line> lines;
