@@ -515,13 +515,16 @@ void TestClasses::whatWasStudiedStaysInItsTerm() {
 }
 
 void TestClasses::newCodesOfACurriculumStayOutOfPastTerms() {
-  const QString renewed = "1020001";
-  db().exec("delete from udeNganh_HocPhan where manganh = ? and HocKy < 6", {kMajor});
+  const QString studied = "1010001", renewed = "1020001";
+  db().exec("delete from udeNganh_HocPhan where manganh = ? and HocKy < 6 and mahp <> ?", {kMajor, studied});
   db().exec("insert into udeNganh_HocPhan (manganh, mahp, HocKy) values (?, ?, 1)", {kMajor, renewed});
   Answers answers;
   udeHocBong window({"lo", kClass, "CNTT 23A"});
+  grid::Grid& plan = window.plan();
+  QVERIFY(plan.editCell(plan.findRow(studied), "L1", ""));  // as who begins the plan anew
   window.DoToolBar("chuyen");
-  QVERIFY(!window.plan().isChecked(window.plan().findRow(renewed), "L1"));
+  QVERIFY(plan.isChecked(plan.findRow(studied), "L1"));
+  QVERIFY(!plan.isChecked(plan.findRow(renewed), "L1"));
   QVERIFY(answers.shown.join('\n').endsWith('\n' + GetHocPhanInfo(renewed).name));
 }
 

@@ -206,15 +206,11 @@ void udeHocBong::ChuyenKhungNganh() {
   const auto isTaughtIn = [&](int row, int term) {
     return taught.contains(Malop_, grid_->rowKey(row), term);
   };
-  int firstAhead = 0;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    for (const int term : termsIn(row))
-      if (isTaughtIn(row, term)) firstAhead = std::max(firstAhead, term);
   const grades::MarkBook book = grades::loadMarks(grades::studentsOf(Malop_));
+  int firstAhead = 0;
   if (!book.students().empty())
     for (const auto& [term, course] : book.students().front().rules->plan)  // also what the curriculum lost
-      if (!grid_->findRow(course.code) && taught.contains(Malop_, course.code, term))
-        firstAhead = std::max(firstAhead, term);
+      if (taught.contains(Malop_, course.code, term)) firstAhead = std::max(firstAhead, term);
   if (firstAhead && grades::openClasses(book, grades::Period::term(firstAhead)).isEmpty()) ++firstAhead;
   QList<int> staying, late, moved;
   {
@@ -226,7 +222,7 @@ void udeHocBong::ChuyenKhungNganh() {
       if (terms == QSet<int>{ofMajor}) continue;
       if (std::ranges::any_of(terms, [&](int term) { return isTaughtIn(row, term); })) {
         staying += row;
-      } else if (ofMajor < firstAhead) {
+      } else if (ofMajor < firstAhead && !isTaughtIn(row, ofMajor)) {
         late += row;
       } else {
         showTerms(row, {ofMajor});
