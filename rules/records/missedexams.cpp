@@ -38,8 +38,9 @@ QHash<QString, QStringList> missedExams(const DaysOfLeaving& left) {
   for (const StudentMarks& student : loadMarks(left.keys())) {
     if (student.archived) continue;
     for (const auto& [term, course] : student.rules->plan) {
-      if (student.rules->open.contains(course.code) || !student.takes(course)) continue;
       const QDate set = exams.value(student.rules->code + course.code).date;
+      const bool isOver = set.isValid() && set < sys::today();  // also before its marks are typed
+      if ((!isOver && student.rules->open.contains(course.code)) || !student.takes(course)) continue;
       const QDate day = set.isValid() ? set : dayAfterTerm(term, student.code).addDays(-1);
       const QStringList units = student.major().substitutes.value(course.code, {course.code});
       if (day >= left.value(student.code) && !missed.value(student.code).contains(course.code) &&

@@ -401,7 +401,7 @@ class Registers : public QObject {
                                      {own, term}))[place];
     };
     const QString before = unitOf(2, 0), missed = unitOf(3, 0), early = unitOf(3, 1), marked = unitOf(3, 2),
-                  exempt = unitOf(4, 0), banned = unitOf(4, 1);
+                  exempt = unitOf(4, 0), banned = unitOf(4, 1), untyped = unitOf(5, 0);
     for (const auto& [user, classCode, isDeferred] :
          {std::tuple("ADMIN", own, true), {"ADMIN", own, false}, {"GIAOVU1", other, true}}) {
       useSmallSchool();
@@ -415,7 +415,9 @@ class Registers : public QObject {
       for (const QString& student : students)
         db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 0), (?, ?, 2)",
                   {student, exempt, student, banned});
-      db().exec("insert into udeKhoaThi (mahp, Lop, ngaythi) values (?, ?, '2024-09-30')", {early, own});
+      for (const auto& [unit, day] :
+           {std::pair(early, QDate(2024, 9, 30)), {untyped, kSmallSchoolDay.addDays(-1)}})
+        db().exec("insert into udeKhoaThi (mahp, Lop, ngaythi) values (?, ?, ?)", {unit, own, day});
       records::archiveStudents(students, {.reason = "LD03", .day = {2024, 10, 1}});
       logInAs(user);
       Answers answers;
@@ -436,11 +438,16 @@ class Registers : public QObject {
         archive.studying().setCurrentCell(archive.studying().findRow(classCode), "hoten");
         emit archive.studying().activated(archive.studying().currentRow(), 3);
       }
-      const QString unit = classCode == own ? missed : before;
-      const QString line = '\n' + GetHocPhanInfo(unit).name + ": ";
+      QStringList names, deferred;
+      for (const QString& unit : classCode == own ? QStringList{missed, untyped} : QStringList{before}) {
+        names += GetHocPhanInfo(unit).name;
+        if (isDeferred) deferred += {unit, unit};
+      }
+      deferred.sort();
+      const QString line = "\n- " + names.join(", ") + ": ";
       QVERIFY2(answers.shown.last().contains(line), qPrintable(answers.shown.last()));
-      QCOMPARE(sql::textsIn(db().query("select mahp from udeMienThi where Loai = 1")),
-               isDeferred ? QStringList({unit, unit}) : QStringList());
+      QCOMPARE(sql::textsIn(db().query("select mahp from udeMienThi where Loai = 1 order by mahp")),
+               deferred);
     }
   }
 

@@ -103,11 +103,11 @@ void askWhoMissedExams(const records::DaysOfLeaving& left, const QString& comman
   for (const auto& [student, units] : records::missedExams(left).asKeyValueRange()) {
     QStringList names;
     for (const QString& unit : units) names += GetHocPhanInfo(unit).name;
-    missed.insert(student, names.join(", "));
+    missed.insert(student, "- " + names.join(", "));
   }
   const QStringList lines = linesOf(missed);
   if (!lines.isEmpty() &&
-      AskYesNo("Lớp đã thi các học phần này khi họ vắng mặt, nên đang tính là 0 điểm:\n" +
+      AskYesNo("Lớp đã thi các học phần này khi họ vắng mặt, nên họ bị tính 0 điểm:\n" +
                lines.mid(0, kLinesShown).join('\n') + (lines.size() > kLinesShown ? "\n..." : "") +
                "\n\nĐánh dấu \"Hoãn thi(C)\" để họ thi sau?"))
     records::deferMissedExams(left, command);
