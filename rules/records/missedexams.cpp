@@ -10,6 +10,7 @@
 #include "rules/grades/register/studyregister.h"
 #include "rules/records/access.h"
 #include "sql/lock.h"
+#include "system/clock.h"
 
 using namespace grades;
 
