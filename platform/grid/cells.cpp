@@ -4,7 +4,8 @@
 namespace grid {
 
 /// Runs `change` on the row and column number of an existing cell and has it painted. Where a window writes
-/// something else outside of an action, what the user did before can't be taken back any more.
+/// something else outside of an action, what the user did before can't be taken back any more. Running
+/// numbers may change: a list that was only sorted gets new ones.
 template <class Change>
 void Grid::Private::changeCell(int row, const Col& column, Change change) {
   const int number = columnNumber(column);
@@ -14,7 +15,8 @@ void Grid::Private::changeCell(int row, const Col& column, Change change) {
   const auto content = [&] {
     return std::tuple(changed->text(number), changed->code(number), q->number(row, number));
   };
-  const auto before = history.endsByWriting() ? std::optional(content()) : std::nullopt;
+  const bool isCount = table.column(number).kind == Cell::RowNumber;
+  const auto before = history.endsByWriting() && !isCount ? std::optional(content()) : std::nullopt;
   change(*changed, number);
   if (before && *before != content()) history.forget();
   repaint();

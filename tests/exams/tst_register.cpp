@@ -20,6 +20,7 @@
 #include "windows/exams/register/registereditor.h"
 #include "windows/exams/register/registerstatistics.h"
 #include "windows/exams/register/retakewindow.h"
+#include "windows/lists/menu/gridactions.h"
 #include "windows/lists/menu/gridmenu.h"
 #include "windows/printing/reportpreview.h"
 
@@ -242,6 +243,18 @@ class Register : public QObject {
     window.DoToolBar("save");
     QCOMPARE(stored(0).state, Process::Banned);
     QCOMPARE(stored(1).state, Process::Normal);
+  }
+
+  void sortingLeavesWhatCanBeTakenBack() {
+    udeCamThi window(class_);
+    chooseIn(window, "cboHocPhan", unit_);
+    grid::Grid& list = window.grid();
+    QVERIFY(list.editCell(1, "kt", "1"));
+    list.sort({{"mahs", true}});
+    lists::countAnew(list, true);
+    QCOMPARE(list.text(1, "~stt"), "1");
+    QTest::keyClick(&list, Qt::Key_Z, Qt::ControlModifier);
+    QVERIFY(!list.isChecked(list.findRow(students_[0]), "kt"));
   }
 
   /// Whom the user himself has released stays in sight until he filters again.
