@@ -17,6 +17,7 @@
 #include "tests/transcripts/driving.h"
 #include "widgets/style.h"
 #include "windows/lists/files/gridfiles.h"
+#include "windows/lists/menu/gridactions.h"
 
 using grades::ResultKind;
 
@@ -525,6 +526,8 @@ class Transcripts : public QObject {
     QCOMPARE(cells(window, code + "03", "~stt dvhttong dvht no HPno"),
              "1|7|7|100|Toán(4.5); Lý(4.5); Hóa(4.5)");
     grab(*window, "transcript-review");
+    lists::filterRows(window->grid(), window->grid().column("dvhttong"), {"5", "7"});  // without the headings
+    QCOMPARE(cells(window, code + "02", "~stt"), "3");
     SetConfig("Thaythehoctiep", " ");
     QCOMPARE(cells(readWindow("ql_bdiem", code, kYear1), code + "01", "ketqua"), "Học tiếp");
     window->DoToolBar("luu");

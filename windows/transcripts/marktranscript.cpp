@@ -353,13 +353,13 @@ void MarkTranscript::XetKetQua(bool byDecision) {
     ShowInfoMsg(grades::openText(open));
 }
 
-/// Each section counts from 1.
+/// Each section counts from 1, unless a filter has taken the headings away.
 void MarkTranscript::renumber() {
   int number = 0;
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
+  for (const int row : shownRows(*grid_)) {
     if (studentAt(row).isEmpty())
       number = 0;
-    else if (grid_->isRowVisible(row))
+    else
       grid_->setText(row, 1, QString::number(++number));
   }
 }
