@@ -825,6 +825,9 @@ class MarkSheet : public QObject {
     answers.expectError("Cột điểm đã khóa: HS1");
     QTest::keyClick(&last.grid(), Qt::Key_Z, Qt::ControlModifier);
     QVERIFY(taught.stored(0).contains("KDZZ0=9"));
+    db().exec("delete from udeDiemLock");
+    QTest::keyClick(&last.grid(), Qt::Key_Z, Qt::ControlModifier);
+    QVERIFY(taught.stored(0).contains("KDZZ0=3"));
   }
 
   /// With what the save itself decides, and in a sheet that stays as it was filtered.

@@ -501,7 +501,7 @@ void udeDiemNhap_QD22::takeBack() {
     isBack = true;
     showStored(students);
   } catch (const Refusal&) {
-    entries_.clear();  // what lies before it can't come back either
+    if (!isBack) entries_.append(last);  // a locked column may be opened again
     throw;
   } catch (const sql::Error&) {
     if (!isBack) entries_.append(last);  // whoever presses the keys again means this one
