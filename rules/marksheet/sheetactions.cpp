@@ -4,6 +4,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/marktablenames.h"
+#include "rules/common/persons/meantfor.h"
 #include "rules/common/requireright.h"
 #include "rules/common/rights.h"
 #include "rules/common/settings.h"
@@ -81,6 +82,11 @@ bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet, const EntryG
           !sheet.hasOtherResultStored(line) && !sheet.stored(line.student, sitting->key) &&
           gate.refusal(line, *sitting).isEmpty())
         zeros.append({line.student, sitting->key, 0});
+  if (zeros.isEmpty()) return false;
+  QStringList students;
+  for (const MarkEdit& zero : std::as_const(zeros)) students += zero.student;
+  const Remarks archived = archivedAmong(students);  // whose papers tell their marks as they are
+  zeros.removeIf([&](const MarkEdit& zero) { return archived.contains(zero.student); });
   const auto audit = [&](const MarkEdit& edit, std::optional<double>) {
     const bool restudies = sheet.line(edit.student).verdict.tag == "HL";
     return (restudies ? "Update D=0 cho HOC LAI" : "Update D=0 cho THI LAI") + edit.student;

@@ -231,7 +231,6 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   sortByColumns(wanted, sheet);
   const OldAverages old = takeOldAverages(sheet, wanted);
   const Remarks elsewhere = options.barred ? Remarks() : studyingElsewhere(entry, sheet);
-  const Remarks archived = options.barred ? archivedAmong(students) : Remarks();
   wanted = entriesAmong(wanted, entry, sheet, elsewhere, gate, options);
   for (const MarkEdit& edit : wanted)
     if (const MarkColumn* column = sheet.column(edit.column);
@@ -247,8 +246,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
     if (!admitted(edit, reason, options)) return;
     const std::optional<double> before = sheet.stored(edit.student, column->key);
     const auto atFirst = markOf(sheet.line(edit.student).firstStudy, column->key);
-    if (options.barred && (before || archived.contains(edit.student))) return;
-    if (isOther(edit, *column, before, options, others, atFirst)) return;
+    if ((before && options.barred) || isOther(edit, *column, before, options, others, atFirst)) return;
     if (const QString mark =
             column->weight == Lan::Final ? old.finals.value(edit.student) : givenMark(sheet, edit);
         !mark.isEmpty() && !options.replacing.allowed.contains(edit.student)) {

@@ -31,9 +31,7 @@ struct StoreOptions {
   std::function<QString(const MarkEdit& edit, std::optional<double> before)> audit;
   /// With it, edits that may not be made are passed over, and the reasons land here, one for each.
   QStringList* refused = nullptr;
-  /// Zeros for who missed too much, into empty cells only, and for nobody in the archive; they go with their
-  /// reason.
-  bool barred = false;
+  bool barred = false;  ///< zeros for who missed too much, into empty cells only; they go with their reason
   /// The mark that the user saw in the cell. With it, a typed mark that somebody else has changed since is
   /// not overwritten unseen: the action is refused.
   std::function<std::optional<double>(const MarkEdit& edit)> seen;
