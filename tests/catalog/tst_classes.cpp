@@ -475,6 +475,9 @@ void TestClasses::whatWasStudiedStaysInItsTerm() {
                  {4, kMajor, early.code}});
   db().exec("insert into udeNganh_HocPhan (manganh, mahp, HocKy, stt, tuChon) values (?, ?, 1, 99, ?)",
             {kMajor, added, studied.code});
+  // It was put off after its teacher had been planned.
+  db().exec("insert into udeTKB (Malop, mahp, idcode, MaGV) values (?, ?, '2024211', '1010010')",
+            {kClass, early.code});
   Answers answers;
   udeHocBong window({"lo", kClass, "CNTT 23A"});
   window.DoToolBar("chuyen");

@@ -208,9 +208,13 @@ void udeHocBong::ChuyenKhungNganh() {
   };
   const grades::MarkBook book = grades::loadMarks(grades::studentsOf(Malop_));
   int firstAhead = 0;
+  QHash<QString, QSet<int>> studied;  // also what the curriculum lost
   if (!book.students().empty())
-    for (const auto& [term, course] : book.students().front().rules->plan)  // also what the curriculum lost
-      if (taught.contains(Malop_, course.code, term)) firstAhead = std::max(firstAhead, term);
+    for (const auto& [term, course] : book.students().front().rules->plan)
+      if (taught.contains(Malop_, course.code, term)) {
+        firstAhead = std::max(firstAhead, term);
+        studied[course.code] += term;
+      }
   if (firstAhead && grades::openClasses(book, grades::Period::term(firstAhead)).isEmpty()) ++firstAhead;
   QList<int> staying, late, moved;
   {
@@ -218,11 +222,12 @@ void udeHocBong::ChuyenKhungNganh() {
     for (int row = 1; row <= grid_->rowCount(); ++row) {
       if (grid_->rowLevel(row) == grid::Heading || grid_->isRowHidden(row)) continue;
       const int ofMajor = int(grid_->rowId(row));
+      if (termsIn(row).isEmpty()) showTerms(row, studied.value(grid_->rowKey(row)));  // cleared by now
       const QSet<int> terms = termsIn(row);
       if (terms == QSet<int>{ofMajor}) continue;
       if (std::ranges::any_of(terms, [&](int term) { return isTaughtIn(row, term); })) {
         staying += row;
-      } else if (ofMajor < firstAhead && !isTaughtIn(row, ofMajor)) {
+      } else if (ofMajor < firstAhead) {
         late += row;
       } else {
         showTerms(row, {ofMajor});
