@@ -14,8 +14,12 @@ QHash<QString, SetExam> firstExams(const QString& node) {
        db().query("select Lop, mahp, ngaythi, ThoiGianThi from udeKhoaThi where mahp is not null and "
                   "ngaythi is not null and Lop like ? order by ngaythi desc, ID desc",
                   {'%' + node + '%'}))
-    for (const QString& classCode : row.text("Lop").split(',', Qt::SkipEmptyParts))
-      exams.insert(classCode.trimmed() + row.text("mahp"), {row.date("ngaythi"), row.text("ThoiGianThi")});
+    for (const QString& classCode : row.text("Lop").split(',', Qt::SkipEmptyParts)) {
+      SetExam& exam = exams[classCode.trimmed() + row.text("mahp")];
+      exam.date = row.date("ngaythi");
+      exam.time = row.text("ThoiGianThi");
+      if (!exam.last.isValid()) exam.last = exam.date;
+    }
   return exams;
 }
 

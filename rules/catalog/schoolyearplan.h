@@ -10,6 +10,7 @@ namespace catalog {
 struct SetExam {
   QDate date;
   QString time;
+  QDate last;  ///< the day of the last sitting
 };
 /// The exams of the classes under a node that have a day, by class code + unit; of several sittings the
 /// first.

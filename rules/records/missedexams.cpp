@@ -39,10 +39,10 @@ QHash<QString, QStringList> missedExams(const DaysOfLeaving& left) {
   for (const StudentMarks& student : loadMarks(left.keys())) {
     if (student.archived) continue;
     for (const auto& [term, course] : student.rules->plan) {
-      const QDate set = exams.value(student.rules->code + course.code).date;
-      const bool isOver = set.isValid() && set < sys::today();  // also before its marks are typed
+      const catalog::SetExam set = exams.value(student.rules->code + course.code);
+      const bool isOver = set.last.isValid() && set.last < sys::today();  // also before its marks are typed
       if ((!isOver && student.rules->open.contains(course.code)) || !student.takes(course)) continue;
-      const QDate day = set.isValid() ? set : dayAfterTerm(term, student.code).addDays(-1);
+      const QDate day = set.date.isValid() ? set.date : dayAfterTerm(term, student.code).addDays(-1);
       const QStringList units = student.major().substitutes.value(course.code, {course.code});
       if (day >= left.value(student.code) && !missed.value(student.code).contains(course.code) &&
           std::ranges::none_of(units, [&](const QString& unit) { return isSettled(student, unit); }))

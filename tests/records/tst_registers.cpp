@@ -401,7 +401,8 @@ class Registers : public QObject {
                                      {own, term}))[place];
     };
     const QString before = unitOf(2, 0), missed = unitOf(3, 0), early = unitOf(3, 1), marked = unitOf(3, 2),
-                  exempt = unitOf(4, 0), banned = unitOf(4, 1), untyped = unitOf(5, 0);
+                  exempt = unitOf(4, 0), banned = unitOf(4, 1), untyped = unitOf(5, 0),
+                  onTwoDays = unitOf(5, 1);
     for (const auto& [user, classCode, isDeferred] :
          {std::tuple("ADMIN", own, true), {"ADMIN", own, false}, {"GIAOVU1", other, true}}) {
       useSmallSchool();
@@ -415,8 +416,10 @@ class Registers : public QObject {
       for (const QString& student : students)
         db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 0), (?, ?, 2)",
                   {student, exempt, student, banned});
-      for (const auto& [unit, day] :
-           {std::pair(early, QDate(2024, 9, 30)), {untyped, kSmallSchoolDay.addDays(-1)}})
+      for (const auto& [unit, day] : {std::pair(early, QDate(2024, 9, 30)),
+                                      {untyped, kSmallSchoolDay.addDays(-1)},
+                                      {onTwoDays, kSmallSchoolDay.addDays(-1)},
+                                      {onTwoDays, kSmallSchoolDay}})
         db().exec("insert into udeKhoaThi (mahp, Lop, ngaythi) values (?, ?, ?)", {unit, own, day});
       records::archiveStudents(students, {.reason = "LD03", .day = {2024, 10, 1}});
       logInAs(user);
