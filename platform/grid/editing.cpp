@@ -297,7 +297,7 @@ void Grid::Private::undo() {
     emit q->undoPressed();
     return;
   }
-  const auto [row, column] = history.takeBack();
+  const auto [row, column] = history.takeBack(table.findColumn(Cell::RowNumber));
   table.keysChanged();
   askArrange(false);
   moveTo(selection.shownBeside({table.numberOf(row), column}));

@@ -37,10 +37,14 @@ void History::end(bool taken) {
   if (actions_.size() > kMost) actions_.erase(actions_.begin());
 }
 
-std::pair<const Row*, int> History::takeBack() {
+std::pair<const Row*, int> History::takeBack(int numbers) {
   Action last = std::move(actions_.back());
   actions_.pop_back();
-  for (auto& [row, was] : last.rows) static_cast<RowContent&>(*row) = std::move(was);
+  for (auto& [row, was] : last.rows) {
+    if (!row->isEmpty(numbers) && size_t(numbers) <= was.texts.size())
+      std::swap(row->texts[numbers - 1], was.texts[numbers - 1]);
+    static_cast<RowContent&>(*row) = std::move(was);
+  }
   return {last.rows.front().first, last.column};
 }
 

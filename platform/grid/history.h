@@ -29,8 +29,9 @@ class History {
   bool isEmpty() const { return actions_.empty(); }
   /// A cell that changes now doesn't belong to an action: those before it can't be taken back any more.
   bool endsByWriting() const { return !inAction() && !takingBack_ && !isEmpty(); }
-  /// Puts back what the last action has changed. Gives the row and column in which the user began.
-  std::pair<const Row*, int> takeBack();
+  /// Puts back what the last action has changed, but for the running numbers in that column: the list may be
+  /// sorted since. Gives the row and column in which the user began.
+  std::pair<const Row*, int> takeBack(int numbers);
   /// Runs what follows from that, such as new sums.
   template <class Work>
   void follow(Work work) {

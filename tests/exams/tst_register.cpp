@@ -254,7 +254,9 @@ class Register : public QObject {
     lists::countAnew(list, true);
     QCOMPARE(list.text(1, "~stt"), "1");
     QTest::keyClick(&list, Qt::Key_Z, Qt::ControlModifier);
-    QVERIFY(!list.isChecked(list.findRow(students_[0]), "kt"));
+    const int row = list.findRow(students_[0]);
+    QVERIFY(!list.isChecked(row, "kt"));
+    QCOMPARE(list.text(row, "~stt"), QString::number(students_.size()));
   }
 
   /// Whom the user himself has released stays in sight until he filters again.
