@@ -39,14 +39,14 @@ inline QList<int> tickedRows(const Grid& grid, const QString& column) {
   return rows;
 }
 
-/// Whether every visible row has its number. Lists that leave their headings without one count in a way of
-/// their own, and keep it when rows are hidden, shown or sorted.
+/// Whether every visible row has a whole number. Lists that leave their headings without one, or count
+/// 1, 1.1, 1.2, do so in a way of their own, and keep it when rows are hidden, shown or sorted.
 inline bool countsRows(const Grid& grid) {
   int numbers = 1;
   while (numbers <= grid.columnCount() && grid.columnAt(numbers).kind != Cell::RowNumber) ++numbers;
   if (numbers > grid.columnCount()) return false;
   for (int row = 1; row <= grid.rowCount(); ++row)
-    if (grid.isRowVisible(row) && grid.text(row, numbers).isEmpty()) return false;
+    if (grid.isRowVisible(row) && grid.text(row, numbers).toInt() == 0) return false;
   return true;
 }
 

@@ -279,6 +279,12 @@ class Plans : public QObject {
     QCOMPARE(grid.text(rowOf(grid, row.id), "ngaykt"), row.ends.toString("dd/MM/yyyy"));
   }
 
+  void classesKeepTheNumberOfTheirUnit() {
+    udeKehoach window(kFaculty);
+    lists::showAll(window.grid());
+    QCOMPARE(window.grid().text(2, "tt"), "1.1");
+  }
+
   void anEmptiedTeacherKeepsWhatWasDividedByHand_data() {
     QTest::addColumn<QString>("divided");
     QTest::newRow("nothing") << "";
