@@ -279,10 +279,15 @@ class Plans : public QObject {
     QCOMPARE(grid.text(rowOf(grid, row.id), "ngaykt"), row.ends.toString("dd/MM/yyyy"));
   }
 
-  void classesKeepTheNumberOfTheirUnit() {
-    udeKehoach window(kFaculty);
-    lists::showAll(window.grid());
-    QCOMPARE(window.grid().text(2, "tt"), "1.1");
+  void rowsCountUnderTheirHeading() {
+    udeKehoach classes(kFaculty);
+    lists::showAll(classes.grid());
+    QCOMPARE(classes.grid().text(2, "tt"), "1.1");
+
+    udeListKH units;
+    grid::Grid& grid = units.grid();
+    lists::filterRows(grid, grid.column("mahocphan"), {grid.text(3, "mahocphan")});
+    QCOMPARE(grid.text(1, "tt") + grid.text(3, "tt"), "*1");
   }
 
   void anEmptiedTeacherKeepsWhatWasDividedByHand_data() {

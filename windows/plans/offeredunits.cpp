@@ -12,6 +12,7 @@
 #include "windows/base/gridhelpers.h"
 #include "windows/base/storedrows.h"
 #include "windows/lists/headingrows.h"
+#include "windows/lists/menu/gridactions.h"
 #include "windows/shared/pickers/courseunitpicker.h"
 
 using grid::Cell, grid::Locked, grid::Names, grid::RowName;
@@ -68,6 +69,7 @@ udeListKH::udeListKH()
   systems_->setItems(systemItems());
   addChoices({{"Học kỳ:", terms_}, {"năm học:", years_}, {"hệ:", systems_}});
   setContent(grid_);
+  lists::setNumbering(*grid_, [this] { summarise(); });
   if (const PlanHead running = planAt(sys::today()); !running.code.isEmpty()) {
     terms_->selectKey(running.term());
     years_->selectNumber(running.year());
@@ -136,7 +138,7 @@ void udeListKH::summarise() {
   for (int row = 1, number = 0; row <= grid_->rowCount(); ++row)
     if (grid_->rowKey(row).isEmpty())
       number = 0;
-    else
+    else if (!grid_->isRowHidden(row))
       grid_->setText(row, "tt", QString::number(++number));
   for (const char* column : {"heso", "lythuyet", "thuchanh"}) grid_->sumIntoHeadings(column, grid::Group1);
 }
