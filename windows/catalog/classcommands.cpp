@@ -25,7 +25,7 @@ void tellRegistered(const catalog::Enrolled& enrolled, const QString& group) {
   ShowInfoMsg(QString("Đã đăng ký %1 sinh viên vào nhóm: %2").arg(enrolled.members).arg(group) +
               named("Cũng đang học học phần này ở nhóm khác của cùng kế hoạch:", enrolled.alsoInOthers) +
               named("Điểm của những người sau không vào bảng điểm, vì kế hoạch của lớp không có học phần "
-                    "này. Nếu lớp học mã cũ, hãy đăng ký vào nhóm của mã cũ:",
+                    "này (nếu lớp học mã cũ, hãy đăng ký vào nhóm của mã cũ):",
                     enrolled.outsidePlans));
 }
 
