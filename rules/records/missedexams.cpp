@@ -2,7 +2,6 @@
 
 #include "rules/catalog/schoolyearplan.h"
 #include "rules/common/database.h"
-#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/runningyear.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/studentrows.h"
@@ -33,8 +32,7 @@ DaysOfLeaving daysOfLeaving(const QStringList& students) {
 }
 
 QHash<QString, QStringList> missedExams(const DaysOfLeaving& left) {
-  QHash<QString, catalog::SetExam> exams;
-  for (const auto& [major, students] : byMajor(left.keys())) exams.insert(catalog::firstExams(major));
+  const QHash<QString, catalog::SetExam> exams = catalog::firstExams({});
   QHash<QString, QStringList> missed;
   for (const StudentMarks& student : loadMarks(left.keys())) {
     if (student.archived) continue;

@@ -394,7 +394,7 @@ class Registers : public QObject {
 
   /// His own class has, or the one that he comes to.
   void whoComesBackSitsLaterWhatHisClassHasSat() {
-    const QString own = "1010123A21", other = "1010124A21";
+    const QString own = "1010123A21", other = "1010124A21", ofOtherMajor = "1010223A23";
     const QStringList students{own + "01", own + "02"};
     const auto unitOf = [&](int term, int place) {
       return sql::textsIn(db().query("select mahp from udeHocBong where Malop = ? and lanhb = ? order by stt",
@@ -421,13 +421,16 @@ class Registers : public QObject {
                                       {onTwoDays, kSmallSchoolDay.addDays(-1)},
                                       {onTwoDays, kSmallSchoolDay}})
         db().exec("insert into udeKhoaThi (mahp, Lop, ngaythi) values (?, ?, ?)", {unit, own, day});
-      records::archiveStudents(students, {.reason = "LD03", .day = {2024, 10, 1}});
+      db().exec("insert into udeKhoaThi (mahp, Lop, ngaythi) values (?, ?, '2024-10-30')",  // a retake
+                {early, own + ',' + ofOtherMajor});
+      const QStringList leaving = students + QStringList{ofOtherMajor + "01"};
+      records::archiveStudents(leaving, {.reason = "LD03", .day = {2024, 10, 1}});
       logInAs(user);
       Answers answers;
       answers.give(true);
       if (classCode == own) {
         answers.give(isDeferred);
-        ChuyenNhom dialog({.students = students});
+        ChuyenNhom dialog({.students = leaving});
         dialog.findChild<ui::ComboList*>()->selectKey("DTH");
         dialog.accept();
       } else {
