@@ -13,7 +13,7 @@ int mostTerms();
 
 /// Writes the head, and its note unless that is empty. With `fromCurricula`, in the first or second term,
 /// every open class within the user's scope gets the units that its major's curriculum has for it then,
-/// unless the plan has them.
+/// unless the plan has them or the class studies them under a former code.
 void Lapkehoach(const QString& plan, const QString& note, bool fromCurricula);
 
 /// Makes the weeks of each of these plans that has a first day, too. Gives the text to show; it is empty
