@@ -67,6 +67,8 @@ GridTable::GridTable(const grid::Grid& grid, const ReportTemplate& layout, bool 
   }
   if (layout.Rep_GhiChu && !all_.empty())
     add(0, std::max(1, int(layout.Rep_GhiChuRong)), {}, grid::Cell::Text);
+  lastPerson_ = grid.rowCount();
+  while (lastPerson_ > 0 && (grid.isRowAside(lastPerson_) || !grid.isRowVisible(lastPerson_))) --lastPerson_;
 }
 
 bool GridTable::isForSigning(const Column& column) const {
@@ -342,6 +344,7 @@ bool GridTable::next() {
     for (int row = first_; row <= last_; ++row)
       for (const Column& column : columns_)
         if (column.number) last_ = std::max(last_, row + grid_.spanAt(row, column.number).height() - 1);
+    if (last_ >= lastPerson_) last_ = grid_.rowCount();
   }
   return true;
 }

@@ -29,7 +29,8 @@ class GridTable {
   void beginPart(int part);  ///< its headings and rows are the next to be added
 
   void addHeadings(report::Section& section) const;
-  /// Goes to the next visible row, with the ones below it that a merged cell ties to it; false after the
+  /// Goes to the next visible row, with the ones below it that a merged cell ties to it, and the last person's
+  /// with the sums and notes below him: signatures under these alone could belong to any list. False after the
   /// last.
   bool next();
   /// Rows that are tied together stay on one page, unless they would fill more than half of it. Then only
@@ -96,6 +97,7 @@ class GridTable {
   int width_ = 0;                ///< of the paper
   std::vector<Column> columns_;  ///< of the part
   int numbers_ = 0;              ///< the visible column with row numbers
+  int lastPerson_ = 0;           ///< the last visible row that is no sum or note
   int naturalWidth_ = 0;
   int givenName_;
   double letters_ = 1;        ///< how much smaller than on the screen

@@ -290,6 +290,24 @@ class TestGridReport : public QObject {
       QCOMPARE(lines(pages, page).last(2).first().trimmed(), "2");  // before the page's number
   }
 
+  /// Signatures below sums alone could belong to any list.
+  void signaturesStandUnderAPerson() {
+    for (int people = 30; people < 80; ++people) {
+      grid::Grid grid;
+      fill(grid, people + 1);
+      grid.setRowVisible(people + 1, false);
+      for (const char* text : {"Tổng cộng", "Người in"}) {
+        const int sum = grid.addRow();
+        grid.setText(sum, "hoten", text);
+        grid.setRowAside(sum, grid::Aside::Last);
+      }
+      const report::Document pages = print(grid);
+      const QStringList last = lines(pages, pages.pageCount() - 1);
+      QVERIFY2(last.contains("Người lập") && !last.filter(QString("Người%1").arg(people)).isEmpty(),
+               qPrintable(last.join(u'\n')));
+    }
+  }
+
   void listThatNobodySetUpGetsThePaperItNeeds() {
     const auto pages = [](int moreColumns, const QString& text = "8.5") {
       grid::Grid grid;
