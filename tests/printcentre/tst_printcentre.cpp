@@ -742,6 +742,22 @@ class PrintCentre : public QObject {
     }
   }
 
+  void tabGoesThroughTheBoxesBeforeTheButtons() {
+    udeListReport window(forClass(classOf("21")));
+    window.show();
+    window.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    for (const char* paper : {"dsthiTH", "thesv"}) select(window, paper);  // the second one brings new boxes
+    QStringList names;
+    window.findChild<QWidget*>(kUnitBox)->setFocus();
+    while (!qobject_cast<QPushButton*>(QApplication::focusWidget())) {
+      names << QApplication::focusWidget()->objectName();
+      QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    }
+    names.removeAll(QString());
+    QCOMPARE(names.join(' '), "cboMon Inhocky Innam KhoanCachTenTruong inmau mauThe tenThe");
+  }
+
   void storedTextsAreWrittenAndPrinted() {
     Answers answers;
     const QString student = classOf("21") + "01";

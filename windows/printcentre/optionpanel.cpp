@@ -62,6 +62,11 @@ void OptionPanel::makeBoxes() {
   layout()->addWidget(boxes_);
   followDependencies();
   boxes_->show();
+  // New boxes would come behind the window's buttons.
+  QWidget* before = previousInFocusChain();
+  while (!(before->focusPolicy() & Qt::TabFocus) && before != this) before = before->previousInFocusChain();
+  for (QWidget* box : boxes_->findChildren<QWidget*>())
+    if (box->focusPolicy() & Qt::TabFocus) setTabOrder(std::exchange(before, box), box);
 }
 
 void OptionPanel::choose(const QString& name, const QString& key) {
