@@ -6,9 +6,11 @@
 #include <QHeaderView>
 #include <QInputDialog>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QScreen>
+#include <QScrollArea>
 #include <QStandardPaths>
 #include <QStyle>
 #include <QTreeView>
@@ -92,6 +94,27 @@ class MessageBox : public QMessageBox {
     if (early || ofText || endsText) quiet_.start();
     if (ofText || endsText) types_ = ofText;
     return early || endsText;
+  }
+
+  /// A text that names hundreds of people scrolls, or the buttons would stand below the screen.
+  void showEvent(QShowEvent* event) override {
+    QMessageBox::showEvent(event);
+    const int tooMuch =
+        height() + style()->pixelMetric(QStyle::PM_TitleBarHeight) - screen()->availableSize().height();
+    auto* text = findChild<QLabel*>("qt_msgbox_label");
+    if (tooMuch <= 0 || !text) return;
+    const QSize room(text->width() + style()->pixelMetric(QStyle::PM_ScrollBarExtent),
+                     text->height() - tooMuch);
+    auto* area = new QScrollArea;
+    delete layout()->replaceWidget(text, area);
+    area->setWidget(text);
+    area->setWidgetResizable(true);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus);  // the buttons keep the keys
+    area->setFixedSize(room);
+    area->show();
+    QEvent resized(QEvent::LayoutRequest);
+    QMessageBox::event(&resized);
   }
 
   void keyPressEvent(QKeyEvent* event) override {

@@ -9,6 +9,8 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QToolTip>
 #include <QTreeWidget>
 #include <QVBoxLayout>
@@ -95,6 +97,19 @@ class TestDialogs : public QObject {
       box.button(QMessageBox::No)->click();
     });
     QVERIFY(!ui::dialogs().question("Velmoran", "Xóa ?"));
+
+    // However many people a message names, its buttons are in sight.
+    for (const char* between : {"\n", ", "}) {
+      answer([&](QMessageBox& box) {
+        grab(box, "names");
+        const auto* area = box.findChild<QScrollArea*>();
+        QVERIFY(area && area->verticalScrollBar()->maximum() > 0 &&
+                area->horizontalScrollBar()->maximum() == 0);
+        QVERIFY(box.frameGeometry().height() <= box.screen()->availableSize().height());
+        box.button(QMessageBox::Yes)->click();
+      });
+      QVERIFY(ui::dialogs().question("Velmoran", QStringList(2000, "Nguyễn Thị Ánh").join(between)));
+    }
 
     using Answer = std::optional<bool>;
     const std::tuple<std::function<void(QMessageBox&)>, Answer> decisions[] = {
