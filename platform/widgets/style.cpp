@@ -10,6 +10,7 @@
 #include <QRadioButton>
 #include <QStyleOption>
 #include <QTabBar>
+#include <QToolButton>
 
 #include "widgets/combolist.h"
 #include "widgets/composedtext.h"
@@ -93,6 +94,8 @@ class CalmStyle : public QProxyStyle {
         return line - 1;
       case PM_TabBarTabHSpace:
         return line;
+      case PM_TreeViewIndentation:  // six levels down stand the classes, whose names are long
+        return line * 3 / 4;
       case PM_SplitterWidth:
         return std::max(5, line / 3);
       default:
@@ -133,8 +136,9 @@ class CalmStyle : public QProxyStyle {
   QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size,
                          const QWidget* widget) const override {
     QSize result = QProxyStyle::sizeFromContents(type, option, size, widget);
-    if (type == CT_ItemViewItem)
-      result.rheight() = std::max(result.height(), option->fontMetrics.height() * 7 / 5);
+    const int line = option->fontMetrics.height();
+    if (type == CT_ItemViewItem) result.rheight() = std::max(result.height(), line * 7 / 5);
+    if (type == CT_PushButton) result.rwidth() = std::max(result.width(), size.width() + line * 3 / 2);
     return result;
   }
 
@@ -220,6 +224,14 @@ class CalmStyle : public QProxyStyle {
       case PE_IndicatorCheckBox:
         drawTick(option, painter);
         return;
+      case PE_IndicatorArrowDown:
+        if (const auto* button = qobject_cast<const QToolButton*>(widget);
+            button && button->toolButtonStyle() != Qt::ToolButtonTextUnderIcon) {
+          QStyleOption arrow(*option);
+          arrow.rect.moveTop((button->height() - arrow.rect.height()) / 2);  // not below the caption
+          return QProxyStyle::drawPrimitive(element, &arrow, painter, widget);
+        }
+        break;
       case PE_IndicatorTabClose:
         if (hover) box(painter, option->rect, blend(accent, back, 0.2), Qt::transparent);
         icon("clear").paint(painter, option->rect.adjusted(1, 1, -1, -1));
@@ -230,8 +242,9 @@ class CalmStyle : public QProxyStyle {
             palette.color(QPalette::Midlight).darker(108));
         return;
       default:
-        QProxyStyle::drawPrimitive(element, option, painter, widget);
+        break;
     }
+    QProxyStyle::drawPrimitive(element, option, painter, widget);
   }
 
   void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
@@ -282,21 +295,23 @@ class CalmStyle : public QProxyStyle {
   }
 
  private:
-  static void box(QPainter* painter, const QRect& rect, const QColor& fill, const QColor& line) {
+  static void box(QPainter* painter, const QRect& rect, const QColor& fill, const QColor& line,
+                  double corner = kCorner) {
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);
     painter->setPen(line);
     painter->setBrush(fill);
-    painter->drawRoundedRect(QRectF(rect).adjusted(0.5, 0.5, -0.5, -0.5), kCorner, kCorner);
+    painter->drawRoundedRect(QRectF(rect).adjusted(0.5, 0.5, -0.5, -0.5), corner, corner);
     painter->restore();
   }
 
   static void drawTick(const QStyleOption* option, QPainter* painter) {
     const bool enabled = option->state & State_Enabled, set = option->state & (State_On | State_NoChange);
-    const QRectF rect = QRectF(option->rect).adjusted(1, 1, -1, -1);
+    const QRectF rect(option->rect);
     const QColor line = option->palette.color(QPalette::Dark);
     const QColor fill = !set ? option->palette.color(QPalette::Base) : enabled ? accent : line;
-    box(painter, rect.toRect(), fill, set ? fill : option->state & State_MouseOver ? accent : line);
+    // Rounder ones would look like radio buttons.
+    box(painter, option->rect, fill, set ? fill : option->state & State_MouseOver ? accent : line, 1.5);
     if (!set) return;
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);

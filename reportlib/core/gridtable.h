@@ -29,9 +29,9 @@ class GridTable {
   void beginPart(int part);  ///< its headings and rows are the next to be added
 
   void addHeadings(report::Section& section) const;
-  /// Goes to the next visible row, with the ones below it that a merged cell ties to it, and the last person's
-  /// with the sums and notes below him: signatures under these alone could belong to any list. False after the
-  /// last.
+  /// Goes to the next visible row, with the ones below it that a merged cell ties to it, and the last
+  /// person's with the sums and notes below him: signatures under these alone could belong to any list. False
+  /// after the last.
   bool next();
   /// Rows that are tied together stay on one page, unless they would fill more than half of it. Then only
   /// those are added for which the rest of the page has `room`, and `next` stays at the others. What a merged

@@ -72,7 +72,7 @@ void loadSharedLayout(grid::Grid& grid) {
 
 void showNamesWhole(grid::Grid& grid) {
   grid.showWhole({"hoten", "hoten1", "hoten11", "ho1ten", "magv", "_magv", "gv", "gvcn", "giaovien",
-                  "nguoithu", "tenlop"});
+                  "nguoithu", "tenlop", "lop"});
 }
 
 void ApplyColCaptions(grid::Grid& grid, const QString& window) {

@@ -17,7 +17,7 @@ void ApplyColVisibility(grid::Grid& grid, const QString& window);
 /// Keeps the grid's columns as they are now for the user.
 void KeepColVisibility(const grid::Grid& grid, const QString& window);
 
-/// Gives people's names the room that they need.
+/// Gives the names of people and classes the room that they need.
 void showNamesWhole(grid::Grid& grid);
 
 /// The file that keeps a grid's layout, for everybody with the same `sys::appFolder`.

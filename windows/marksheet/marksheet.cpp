@@ -173,7 +173,9 @@ void udeDiemNhap_QD22::addLists() {
               {"", absences},
               {"", blank_},
               {"", firstStudies_},
-              {"", sharedLayout_}});
+              {"", sharedLayout_},
+              {"", notice_ = new QLabel}});
+  notice_->setObjectName("notice");
   for (QWidget* later : {cboKythi_->parentWidget(), cboPhong_->parentWidget(), cboWeb_->parentWidget()})
     later->hide();
   roomButton_->hide();
@@ -183,12 +185,10 @@ void udeDiemNhap_QD22::addLists() {
 
 void udeDiemNhap_QD22::addSheet() {
   strip_ = new LockStrip(*grid_);
-  notice_ = new QLabel;
-  notice_->setObjectName("notice");
   outdated_ = new QLabel;
   outdated_->setObjectName("outdated");
   outdated_->setWordWrap(true);
-  for (QLabel* label : {notice_, outdated_}) label->setContentsMargins(8, 2, 8, 2);
+  outdated_->setContentsMargins(8, 2, 8, 2);
   restudies_ = new RestudyPanel;
   auto* content = new QWidget;
   auto* sides = new QHBoxLayout(content);
@@ -200,7 +200,6 @@ void udeDiemNhap_QD22::addSheet() {
   sheet->addWidget(grid_, 1);
   sheet->addWidget(strip_);
   sheet->addWidget(outdated_);
-  sheet->addWidget(notice_);
   restudies_->hide();
   content->setFocusProxy(grid_);
   setContent(content);

@@ -77,7 +77,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void showGraduation(const QList<grades::GraduationLine>& lines);
   QSet<QString> notSitting(const QStringList& columns) const;
   void SavediemTotNghiepDong(const QList<marksheet::EditedCell>& cells);
-  QString notice() const;  ///< under the sheet, while nothing keeps anybody from typing
+  QString notice() const;  ///< over the sheet, while nothing keeps anybody from typing
   void countOutdated();
 
   // Tools

@@ -41,8 +41,8 @@ constexpr grid::Trait kNames = grid::Names(grid::RowName::Title);
 // What the applicant wrote is locked; what the school notes about him is not.
 // clang-format off
 const grid::Column kColumns[] = {
-    {"MaHS",           "MaHS",             110, Cell::Text, grid::Locked},
-    {"Openning",       "Đợt",              100, Cell::Text, grid::Locked},
+    {"MaHS",           "MaHS",             50,  Cell::Text, grid::Locked},
+    {"Openning",       "Đợt",              40,  Cell::Text, grid::Locked},
     {"FirstName",      "Họ",               130, Cell::Text, grid::Locked, kNames},
     {"LastName",       "Tên",              60,  Cell::Text, grid::Locked, kNames},
     {"BirthDate",      "Ngày sinh",        90,  Cell::Text, grid::Locked},
@@ -100,6 +100,8 @@ OnlinePanel::OnlinePanel() : GridTSonline_(new grid::Grid) {
   GridTSonline_->setLayoutName("tsOnline");
   GridTSonline_->setObjectName("GridTSonline");
   GridTSonline_->setColumns(kColumns);
+  GridTSonline_->showWhole(
+      {"MaHS", "Openning", "FirstName"});  // the first two are empty until somebody is taken over
   LoadGridLayout(*GridTSonline_);
   connect(GridTSonline_, &grid::Grid::menuRequested, this, [this](int, int column, QPoint at) {
     openGridMenu(
