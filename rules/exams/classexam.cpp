@@ -384,12 +384,12 @@ Exam asFound(Exam exam, const ListChanges& changes) {
   return exam;
 }
 
-bool awaitsMarks(const Exam& exam, const QStringList& students) {
+bool mayHaveTakenPlace(const Exam& exam, const QStringList& students) {
   if (exam.held || exam.date > sys::today()) return false;
   const QString unit = exam.unit.left(kCourseUnitCode);
   const Admission admission(exam.id, unit, students, exam.column);
   for (const auto& [student, seat] : seatsIn(exam.id, unit, students).asKeyValueRange())
-    if (!seat.isMarked && admission.admits(student)) return true;
+    if (seat.isMarked || admission.admits(student)) return true;
   return false;
 }
 

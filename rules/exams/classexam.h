@@ -77,9 +77,9 @@ struct ListChanges {
 };
 /// The exam with its own day, start, duration and note, if it has been stored with the absentees' since.
 Exam asFound(Exam exam, const ListChanges& changes);
-/// Whether one of these students may still get a mark in a class's exam: its day may have come, and he was
-/// absent, or his paper is being marked.
-bool awaitsMarks(const Exam& exam, const QStringList& students);
+/// Whether a class's exam may have taken place for one of these students: its day may have come, and he has
+/// his mark, was absent, or his paper is being marked.
+bool mayHaveTakenPlace(const Exam& exam, const QStringList& students);
 /// Rooms that the changes fill beyond their seats, as "A101: 37/25". One without any takes everybody.
 QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes);
 /// Makes the exam when it is missing and gives its id. Candidates that aren't named stay as they are, and so

@@ -898,6 +898,8 @@ class ExamWindows : public QObject {
     row("most of a room are tidied away", yesterday, 2, "choose hide save", "no", false);
     row("most of a room have sat it", yesterday, 2, "choose hide save", "yes", true);
     row("nobody is left", today, 3, "hide excuse save", "yes", true);
+    row("all others are marked", yesterday, 3, "mark hide day save", "", true);
+    row("all others are marked on the same day", today, 3, "mark hide day save", "yes", true);
   }
   void aMakeUpDayTakesNobodysCode() {
     QFETCH(QDate, day);
@@ -919,7 +921,7 @@ class ExamWindows : public QObject {
     const qint64 first = saveClassExam(key, changes, ListDuty::All);
     ListChanges planned{.exam = changes.exam};  // for a class that sits it with others after all
     saveClassExam({kFirstYear, key.unit, key.column, {}, first}, planned, ListDuty::All);
-    type(students.first(2), "KD01", 6);
+    type(students.first(steps.startsWith("mark") ? 3 : 2), "KD01", 6);
     TaoKhoathi window({students, kFirstYear, key.unit, key.column});
     if (!tookPlace.isEmpty()) answers.give(tookPlace == "yes");
     for (const QString& step : steps.split(' ')) {

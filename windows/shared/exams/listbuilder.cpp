@@ -381,7 +381,8 @@ std::optional<bool> TaoKhoathi::beginsNext(const exams::ListChanges& changes) co
       (changes.exam.seen.date.isValid() && changes.exam.now.date != changes.exam.seen.date) ||
       (wasMoved && leaving.size() > 1);
   // Until a colleague gives the codes, tidying away absentees takes none.
-  if ((!isMoved && !((mostLeave || mostShownLeave) && coded > 0)) || !exams::awaitsMarks(exam, leaving))
+  if ((!isMoved && !((mostLeave || mostShownLeave) && coded > 0)) ||
+      !exams::mayHaveTakenPlace(exam, leaving))
     return false;
   const bool isPast = stored.date.isValid() && stored.date < sys::today();
   if (mostLeave && isPast) return true;
