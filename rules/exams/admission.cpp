@@ -29,8 +29,7 @@ namespace {
 class MarksSoFar {
  public:
   MarksSoFar(Kind kind, const QString& subject, const QStringList& students)
-      : inSittings_(kind == Kind::CourseUnit) {
-    if (kind == Kind::RoomsOnly) return;
+      : inSittings_(kind == Kind::CourseUnit || kind == Kind::RoomsOnly) {
     using Sheet = MarkedSubject::Sheet;
     const Sheet sheet = inSittings_                ? Sheet::Formula
                         : kind == Kind::Graduation ? Sheet::Attempts

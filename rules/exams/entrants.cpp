@@ -46,15 +46,12 @@ QList<Entrant> listed(QList<Entrant> entrants, const EntrantChoice& choice, Rema
   entrants.removeIf([&](const Entrant& entrant) { return !admission.admits(entrant.student); });
   if (remarks) *remarks = admission.remarks();
   if (!choice.withMarks || choice.subject.isEmpty()) return entrants;
-  const bool isUnit = choice.subject.size() == kCourseUnitCode;
-  const grades::MarkBook book = grades::loadMarks(students, {.units = {isUnit ? choice.subject : "TN"}});
-  for (Entrant& entrant : entrants)
-    if (const grades::StudentMarks* marks = book.find(entrant.student)) {
-      const grades::Mark best = isUnit ? grades::GetDiemMon(*marks, choice.subject, grades::MarkKind::Final)
-                                       : grades::Mark{grades::GetDiemThiTN(*marks, choice.subject).value};
-      entrant.mark = best.value;
-      entrant.passed = best.passes();
-    }
+  const QHash<QString, grades::Mark> marks = bestMarks(choice.subject, students);
+  for (Entrant& entrant : entrants) {
+    const grades::Mark best = marks.value(entrant.student);
+    entrant.mark = best.value;
+    entrant.passed = best.passes();
+  }
   return entrants;
 }
 
@@ -97,6 +94,16 @@ QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& c
   for (const QString& student : students)
     if (found.contains(student)) entrants += found.take(student);
   return listed(entrants, choice, remarks);
+}
+
+QHash<QString, grades::Mark> bestMarks(const QString& subject, const QStringList& students) {
+  const bool isUnit = subject.size() == kCourseUnitCode;
+  QHash<QString, grades::Mark> best;
+  for (const grades::StudentMarks& student :
+       grades::loadMarks(students, {.units = {isUnit ? subject : "TN"}}))
+    best.insert(student.code, isUnit ? grades::GetDiemMon(student, subject, grades::MarkKind::Final)
+                                     : grades::Mark{grades::GetDiemThiTN(student, subject).value});
+  return best;
 }
 
 QStringList numberEntrants(qint64 round, const QStringList& students, const NumberPattern& pattern,

@@ -4,6 +4,7 @@
 #include "rules/common/replacing.h"
 #include "rules/exams/admission.h"
 #include "rules/exams/numbering.h"
+#include "rules/grades/book/marks.h"
 
 // The students who are still to be numbered and placed in a round.
 namespace exams {
@@ -32,6 +33,9 @@ QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choi
 /// The entrants among these students, in their order.
 QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& choice,
                              Remarks* remarks = nullptr);
+
+/// The best that students have so far in a course unit or a graduation component.
+QHash<QString, grades::Mark> bestMarks(const QString& subject, const QStringList& students);
 
 /// Numbers them in this order, in their records; who is placed already keeps the number there. Numbers of the
 /// round's other candidates are passed over. Throws `WouldReplace` for who is placed with another number.

@@ -9,6 +9,7 @@
 #include "rules/common/oneof.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/visibility.h"
+#include "rules/exams/entrants.h"
 #include "rules/exams/guards.h"
 #include "sql/lock.h"
 
@@ -65,6 +66,7 @@ class Seating {
         if (!admission.isExempt(student)) remarks_[student] = admission.leftOut()[student];
       }
       marks_.insert(lookupKey(subject), marksSoFar(admission.kind(), subject, codes));
+      noteFailed(subject, codes);
     }
   }
 
@@ -120,10 +122,15 @@ class Seating {
       bool moved = false;
       for (const Row& row : earlier) {
         if (row.subject != lookupKey(subject)) continue;
-        if (std::exchange(moved, true))
+        if (std::exchange(moved, true)) {
           doubles_ += sql::Params{row.id};
-        else
-          moves_ += sql::Params{number, room.name, room.order, row.id};
+          continue;
+        }
+        const bool sitsAgain =
+            failed_.contains(one.student + row.subject) && lookupKey(row.room) != lookupKey(room.name);
+        moves_ += sql::Params{number, room.name, room.order,
+                              sitsAgain ? sql::Value(marks_[row.subject].value(one.student)) : sql::Value(),
+                              row.id};
       }
       if (!moved && !barred_.contains(one.student + lookupKey(subject)))
         additions_ += sql::Params{number,
@@ -151,7 +158,9 @@ class Seating {
       for (const Row& row : rows)
         if (numbers_.contains(lookupKey(row.number))) refuseNumber(row.number);
     db().execMany("delete from udeKhoaThiCT where ID = ?", doubles_);
-    db().execMany("update udeKhoaThiCT set SBD = ?, phong = ?, sttPhong = ? where ID = ?", moves_);
+    db().execMany(
+        "update udeKhoaThiCT set SBD = ?, phong = ?, sttPhong = ?, SoDiem = coalesce(?, SoDiem) where ID = ?",
+        moves_);
     db().execMany("update udeKhoaThiCT set SBD = ? where ID = ?", renumbered_);
     db().execMany(
         "insert into udeKhoaThiCT (SBD, phong, sttPhong, maKT, mahs, mahp, SoDiem) "
@@ -165,6 +174,13 @@ class Seating {
     QString subject, number, room;
   };
 
+  void noteFailed(const QString& subject, const QStringList& students) {
+    QHash<QString, Seat> marked = seatsIn(sitting_.round, subject, students);
+    marked.removeIf([](const auto& seat) { return !seat->isMarked; });
+    for (const auto& [student, best] : bestMarks(subject, marked.keys()).asKeyValueRange())
+      if (best.value && !best.passes()) failed_ += student + lookupKey(subject);
+  }
+
   [[noreturn]] static void refuseNumber(const QString& number) {
     throw Refusal("Số báo danh " + number + " bị trùng trong khóa thi, cần phát sinh lại số báo danh.");
   }
@@ -173,6 +189,7 @@ class Seating {
   QHash<QString, QList<Row>> stored_;  ///< of the students who haven't been given another seat
   QSet<QString> numbers_;
   QSet<QString> barred_;                       ///< student and subject that he doesn't sit here
+  QSet<QString> failed_;                       ///< the same of who did: another room is for the next sitting
   QHash<QString, QHash<QString, int>> marks_;  ///< by subject and student, so far
   Remarks remarks_;
   QList<sql::Params> doubles_, moves_, renumbered_, additions_;

@@ -6,7 +6,8 @@
 #include "rules/exams/admission.h"
 
 // Seats in the rooms of a round. A student has one row for each subject: placing again moves it, with its
-// code, envelope and note. No two students of a subject get the same candidate number.
+// code, envelope and note. Who has failed there and gets another room sits the next exam in it. No two
+// students of a subject get the same candidate number.
 namespace exams {
 
 /// A round and the subjects that are placed together. Nobody gets one to which he isn't admitted.

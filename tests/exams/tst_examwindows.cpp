@@ -1296,16 +1296,22 @@ class ExamWindows : public QObject {
   void marksOfARoundGoToTheSittingThatWasNext_data() {
     QTest::addColumn<int>("studies");
     QTest::addColumn<int>("failed");
+    QTest::addColumn<QString>("round");
     QTest::addColumn<QString>("column");
-    QTest::newRow("first sitting") << 1 << 0 << "KD01";
-    QTest::newRow("retakes") << 1 << 1 << "KD02";
-    QTest::newRow("first sitting of another study") << 2 << 0 << "KD01";
-    QTest::newRow("retakes of another study") << 2 << 1 << "KD02";
-    QTest::newRow("first sitting in two parts") << 1 << 0 << "KDLT";
+    QTest::newRow("first sitting") << 1 << 0 << "" << "KD01";
+    QTest::newRow("retakes") << 1 << 1 << "" << "KD02";
+    QTest::newRow("first sitting of another study") << 2 << 0 << "" << "KD01";
+    QTest::newRow("retakes of another study") << 2 << 1 << "" << "KD02";
+    QTest::newRow("first sitting in two parts") << 1 << 0 << "" << "KDLT";
+    QTest::newRow("retakes where a round only has rooms") << 1 << 1 << "rooms" << "KD02";
+    QTest::newRow("retakes in the round of the first sitting") << 1 << 1 << "moved" << "KD02";
+    QTest::newRow("failed, in the same room") << 1 << 1 << "same room" << "KD01";
+    QTest::newRow("passed, in the right room") << 1 << 0 << "moved" << "KD01";
   }
   void marksOfARoundGoToTheSittingThatWasNext() {
     QFETCH(int, studies);
     QFETCH(int, failed);
+    QFETCH(QString, round);
     QFETCH(QString, column);
     if (column == "KDLT") divideFirstSitting();
     Answers answers;
@@ -1317,8 +1323,16 @@ class ExamWindows : public QObject {
       type(students, "KD01", 2);
       grades::DangKyThiLai(students, unit, grades::Repetition::Restudy);
     }
-    if (failed == 1) type(students.first(2), "KD01", 2);  // the third is late
-    placeInRoom({addRound(), {unit}}, {{students[0], "1"}, {students[1], "2"}, {students[2], "3"}}, {"A101"});
+    const qint64 id = addRound();
+    if (round == "rooms") db().exec("update udeKhoaThi set TotNghiep = null where ID = ?", {id});
+    const auto seat = [&](const QString& room) {
+      placeInRoom({id, {unit}}, {{students[0], "1"}, {students[1], "2"}, {students[2], "3"}}, {room});
+    };
+    if (round == "moved") seat("A102");
+    if (round == "same room") seat("A101");
+    if (failed == 1 || round == "moved")
+      type(students.first(2), "KD01", failed == 1 ? 2 : 8);  // the third is late
+    seat("A101");
     type(students.first(1), "KD02", 2);
     udeDiemNhapPhongThi window;
     open(window);

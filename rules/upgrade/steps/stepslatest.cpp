@@ -59,6 +59,10 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.2_macu", {tables("udeMaCu")}},
       {"UPDATE_11.1.2_nhaptay", {columns("udeKetQua", "nhaptay")}},
       {"UPDATE_11.1.2_chothi", {columns("udeKhoaThiCT", "SoDiem")}},
+      // Seats of rounds that only organise rooms counted no marks, also none of studies before.
+      {"UPDATE_11.1.3_chothi",
+       {run("update udeKhoaThiCT set SoDiem = null where maKT in (select ID from udeKhoaThi where mahp is "
+            "null and TotNghiep is null and isnull(thiTuyen, 0) = 0)")}},
       // After the tables. Gets another number whenever the schema gets another index.
       {"UPDATE_11.1.2_index5", {completeIndexes}},
       {"UPDATE_11.1.2_chuyennganh", {categories("LDCN")}},
