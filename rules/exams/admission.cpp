@@ -117,7 +117,8 @@ Admission::Admission(qint64 exam, const QString& subject, const QStringList& stu
   kind_ = column.isEmpty() ? here.kind : Kind::CourseUnit;
   if (kind_ != Kind::RoomsOnly) askOtherExams(exam, column);
   const bool isToCome = here.date.isValid() && here.date >= sys::today();
-  if (subject.size() == kCourseUnitCode && (isRetake(column) || isToCome)) {
+  const bool isOpenRound = column.isEmpty() && !here.date.isValid() && !here.held;
+  if (subject.size() == kCourseUnitCode && (isRetake(column) || isToCome || isOpenRound)) {
     const Remarks needless = needNoRetake(subject, students, isRetake(column));
     const QHash<QString, Seat> seats = seatsIn(exam, subject, needless.keys());
     for (const auto& [student, why] : needless.asKeyValueRange())

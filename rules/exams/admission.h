@@ -15,6 +15,7 @@ enum class Kind : quint8;  // of an exam (rounds.h)
 /// - who is banned, unless he is registered for a retake;
 /// - who is archived and gets no marks any more;
 /// - who was registered for a retake, and passes after all or has passed another;
+/// - in a round to come, who has failed the last retake that there is;
 /// - who has graduated before the day of a graduation exam;
 /// - who has no seat here yet, but one for the same in another exam that is still to come.
 ///

@@ -527,6 +527,15 @@ class Placement : public QObject {
     QCOMPARE(inRound(7, unit), 1);
     QCOMPARE(inRound(7, unit.left(1)), 0);  // a graduation component
     QCOMPARE(inRound(-7, unit), 0);         // which may have been the first sitting
+
+    type(students[1], "KD02", 3);
+    QCOMPARE(inRound(7, unit), 2);  // he has to study it again
+    QCOMPARE(Admission(addRound(), unit, students).leftOut().size(), 2);
+    db().exec(
+        "insert into udeCongThuc (mact, MaDiem, fMat, stt) select macongthuc, 'KD03', '0.0', 9 from "
+        "udeHocPhan where mahp = ?",
+        {unit});
+    QCOMPARE(inRound(7, unit), 1);
   }
 
   void theNextGraduationExamIsForWhoHasNotGraduated() {

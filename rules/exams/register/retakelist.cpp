@@ -99,13 +99,18 @@ Remarks needNoRetake(const QString& unit, QStringList students, bool isRetake) {
       [&](const QString& student) { return grades::retakesOf(student, unit, entries).isEmpty(); });
   if (students.isEmpty()) return {};
   const grades::UnitSheet sheet(unit, {}, students);
-  const grades::MarkColumn* second = sheet.columnOfWeight(grades::Lan::Second);
+  const grades::MarkColumn *second = sheet.columnOfWeight(grades::Lan::Second),
+                           *third = sheet.columnOfWeight(grades::Lan::Third), *last = third ? third : second;
   Remarks reasons;
   for (const grades::MarkLine& line : sheet.lines()) {
     const bool passes = line.verdict.outcome == grades::Outcome::Passed || line.state == Process::Exempt;
     const bool hasPassedOne = passes && second && line.marks.contains(second->key);
+    const bool hasFailedAll =
+        line.verdict.outcome == grades::Outcome::Restudy && last && line.marks.contains(last->key);
     if (hasPassedOne || (!line.retakes && (passes || isRetake)))
       reasons.insert(line.student, passes ? "đã đạt" : "đang học lại");
+    else if (hasFailedAll && !isRetake)
+      reasons.insert(line.student, "phải học lại");
   }
   return reasons;
 }
