@@ -137,6 +137,11 @@ Admission::Admission(qint64 exam, const QString& subject, const QStringList& stu
     leftOut_.insert(student, "Không dự thi vì " + why);
     remarks_.remove(student);
   }
+  if (!column.isEmpty() || subject.size() != kCourseUnitCode) return;
+  // Marks in this unit would be on no sheet of a class that has the other.
+  for (const auto& [student, code] : lackingInPlan(subject, students).asKeyValueRange())
+    if (!code.isEmpty() && admits(student))
+      leaveOut(student, "Không dự thi vì lớp học " + name_ + " theo mã " + code);
 }
 
 void Admission::askOtherExams(qint64 exam, const QString& column) {

@@ -322,6 +322,60 @@ class Placement : public QObject {
     for (const char* everybodys : {"1", "X"}) QCOMPARE(seated(everybodys), students);
   }
 
+  void aRoundOfSeveralMajorsIsForWhoHasTheUnit_data() {
+    QTest::addColumn<QString>("planned");
+    QTest::addColumn<QString>("taken");
+    QTest::addColumn<bool>("comes");
+    QTest::addColumn<bool>("named");
+    const auto row = [](const char* name, const char* planned, const char* taken, bool comes, bool named) {
+      QTest::newRow(name) << planned << taken << comes << named;
+    };
+    row("has it", "unit", "", true, false);
+    row("has it under another code", "1029999", "", false, true);
+    row("has one that it stands for", "1029998", "", true, false);
+    row("has no plan", "none", "", true, false);
+    for (const char* planned : {"", "1029999"})
+      for (const char* taken : {"group", "class", "register"})
+        QTest::addRow("takes it by %s, planned %s", taken, planned) << planned << taken << true << false;
+    row("is listed alone", "", "alone", true, false);
+    row("has it under another code, alone", "1029999", "alone", false, true);
+  }
+  /// The others of the round are seated already.
+  void aRoundOfSeveralMajorsIsForWhoHasTheUnit() {
+    QFETCH(QString, planned);
+    QFETCH(QString, taken);
+    const QString student = studentsIn(kOtherFaculty).first(), unit = firstUnit();
+    const qint64 round = addRound({kFirstYear, kOtherFaculty});
+    for (const char* table : {"udeMienThi", "udeHocLai", "udeLopHocPhanCT"})
+      db().exec(QString("delete from ") + table);
+    db().exec("insert into udeKhoaThiCT (maKT, mahs, mahp, SBD, phong) select ?, mahs, ?, stt, 'A' from "
+              "udeHoSoSV where mahs like ?",
+              {round, unit, kFirstYear + '%'});
+    db().exec("insert into udeHocPhan (mahp, TenHP) select '1029999', upper(TenHP) + ' ' from udeHocPhan "
+              "where mahp = ?",
+              {unit});
+    db().exec("insert into udeNganh_HocPhan (manganh, mahp, tuChon) values ('10202', '1029998', ?)",
+              {"1029997, " + unit});
+    db().exec("delete from udeHocBong where Malop = ? and (mahp = ? or 'none' = ?)",
+              {kOtherFaculty, unit, planned});
+    if (planned != "none" && !planned.isEmpty())
+      db().exec("insert into udeHocBong (Malop, mahp, lanhb) values (?, ?, 1)",
+                {kOtherFaculty.toLower(), planned == "unit" ? unit : planned});
+    if (taken == "group")
+      db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {unit + "25001", student});
+    if (taken == "class")
+      db().exec("insert into udeHocLai (mahs, mahp, Malop) values (?, ?, ?)", {student, unit, kFirstYear});
+    if (taken == "register") grades::DangKyThiLai({student}, unit, grades::Repetition::Retake);
+
+    Remarks remarks;
+    QStringList listed;
+    const QStringList codes = taken == "alone" ? QStringList{kOtherFaculty} : findExam(round)->classes;
+    for (const Entrant& entrant : entrantsUnder(codes, {round, unit, true}, &remarks))
+      listed += entrant.student;
+    QTEST(listed.contains(student), "comes");
+    QTEST(remarks.value(student).contains("1029999"), "named");
+  }
+
   void aGraduationExamNamesWhoIsNotAdmitted() {
     const QString classCode = "1020222A23";  // at the end of its course
     db().exec("update udeKhoaThi set TotNghiep = 1 where ID = ?", {sitting_.round});

@@ -1,8 +1,37 @@
 #include "rules/common/persons/takers.h"
 
+#include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/common/texts/names.h"
+
+namespace {
+
+/// The codes under which study plans have the unit, by the `lookupKey` of their class: its own, also for one
+/// that it may stand for, else that of another one of the same name. Empty where the plan has neither.
+QHash<QString, QString> codesInPlans(const QString& unit, QStringList classes) {
+  QSet<QString> replaced;  // by major
+  for (const sql::Row row :
+       db().query("select manganh, mahp from udeNganh_HocPhan where tuChon like ?", {'%' + unit + '%'}))
+    replaced += lookupKey(row.text(0)) + lookupKey(row.text(1));
+  const QString name = NameMatchKey(GetHocPhanInfo(unit).name);
+  QHash<QString, QString> codes;
+  classes.removeDuplicates();
+  for (const sql::InList& some : sql::inLists(classes))
+    for (const sql::Row row :
+         db().query("select Malop, mahp from udeHocBong where Malop in " + some.sql, some.values)) {
+      const QString classCode = lookupKey(row.text(0)), planned = lookupKey(row.text(1));
+      QString& code = codes[classCode];
+      if (planned == lookupKey(unit) || replaced.contains(classCode.left(kMajorCode) + planned))
+        code = unit;
+      else if (code.isEmpty() && !name.isEmpty() && NameMatchKey(GetHocPhanInfo(planned).name) == name)
+        code = row.text(1).trimmed();
+    }
+  return codes;
+}
+
+}  // namespace
 
 Condition takersOf(const QString& unit) {
   const QString code = unit.left(kCourseUnitCode);
@@ -21,4 +50,23 @@ Remarks notTaking(const QString& unit, const QStringList& students) {
              students, "select mahs from udeHoSoSV where not " + taking.sql + " and mahs %1", taking.values))
       others.insert(row.text(0).trimmed(), "không học " + GetHocPhanInfo(unit.left(kCourseUnitCode)).name);
   return others;
+}
+
+QHash<QString, QString> lackingInPlan(const QString& unit, const QStringList& students) {
+  QStringList classes;
+  for (const QString& student : students) classes += student.left(kClassCode);
+  const QHash<QString, QString> codes = codesInPlans(unit, classes);
+  QHash<QString, QString> lacking;
+  for (const QString& student : students)
+    if (const auto code = codes.constFind(lookupKey(student.left(kClassCode)));
+        code != codes.cend() && *code != unit)
+      lacking.insert(student, *code);
+  for (const sql::Row row :
+       StudentRows(lacking.keys(),
+                   "select mahs from (select mahs, malopHP as place from udeLopHocPhanCT where "
+                   "isnull(Huy, 0) = 0 union all select mahs, mahp from udeHocLai union all select mahs, mahp "
+                   "from udeMienThi where Loai > 0) t where place like ? and mahs %1",
+                   {unit + '%'}))
+    lacking.remove(row.text(0).trimmed());
+  return lacking;
 }

@@ -9,3 +9,9 @@
 Condition takersOf(const QString& unit);
 /// The others of some students, with the reason.
 Remarks notTaking(const QString& unit, const QStringList& students);
+
+/// Among the students those whose classes lack the unit in their study plans, each with the code of another
+/// one of the same name there, or an empty one. Classes without a plan lack nothing, nor do those with a unit
+/// that this one may stand for. Who takes it in a study group, with another class or by the register isn't
+/// among them.
+QHash<QString, QString> lackingInPlan(const QString& unit, const QStringList& students);
