@@ -7,6 +7,7 @@
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/common/persons/takers.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/guards.h"
 #include "rules/grades/standing/graduation.h"
@@ -55,32 +56,52 @@ QList<Entrant> listed(QList<Entrant> entrants, const EntrantChoice& choice, Rema
   return entrants;
 }
 
+/// Only where the others have the unit: they may be seated already.
+void leaveOutLacking(QList<Entrant>& entrants, QStringList classes, const QString& unit) {
+  QStringList students;
+  for (const Entrant& entrant : std::as_const(entrants)) {
+    students += entrant.student;
+    classes += entrant.student.left(kClassCode);
+  }
+  const QHash<QString, QString> lacking = lackingInPlan(unit, students);
+  if (lacking.isEmpty() || !isPlannedIn(classes, unit)) return;
+  entrants.removeIf([&](const Entrant& entrant) {
+    const auto code = lacking.constFind(entrant.student);
+    return code != lacking.cend() && code->isEmpty();  // any other is named
+  });
+}
+
+QList<Entrant> readUnder(const QStringList& codes, const ListChoice& lists, const EntrantChoice& choice) {
+  QList<Condition> under;
+  for (const QString& code : codes) under += Condition{"mahs like ?", {code + '%'}};
+  QList<Entrant> entrants = readEntrants(anyOf(under) && BuildHoSoFilter({}, lists), choice);
+  if (choice.subject.size() == kCourseUnitCode) leaveOutLacking(entrants, codes, choice.subject);
+  return entrants;
+}
+
 /// Of those who have left, even if the main window's list of record kinds hides them.
-Remarks remarksOnClosed(const Condition& under, ListChoice lists, const EntrantChoice& choice) {
+Remarks remarksOnClosed(const QStringList& codes, ListChoice lists, const EntrantChoice& choice) {
   lists.recordKinds = {"LT"};
   QStringList archived;
-  for (const Entrant& entrant : readEntrants(under && BuildHoSoFilter({}, lists), choice))
-    archived += entrant.student;
+  for (const Entrant& entrant : readUnder(codes, lists, choice)) archived += entrant.student;
   return Admission(choice.round, choice.subject, notMeantFor(Purpose::Results, archived).keys()).remarks();
 }
 
 }  // namespace
 
 QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choice, Remarks* remarks) {
-  QList<Condition> under;
-  for (const QString& code : codes) under += Condition{"mahs like ?", {code + '%'}};
   ListChoice lists = gListChoice;
   // A round names its classes itself.
   if (std::ranges::all_of(codes, [](const QString& code) { return kindOf(code) == CodeKind::Class; }))
     lists.cohorts.clear();
-  QList<Entrant> entrants = readEntrants(anyOf(under) && BuildHoSoFilter({}, lists), choice);
+  QList<Entrant> entrants = readUnder(codes, lists, choice);
   std::ranges::stable_sort(entrants, {}, [&](const Entrant& entrant) {
     return std::ranges::find_if(codes,
                                 [&](const QString& code) { return entrant.student.startsWith(code); }) -
            codes.begin();
   });
   entrants = listed(entrants, choice, remarks);
-  if (remarks) remarks->insert(remarksOnClosed(anyOf(under), lists, choice));
+  if (remarks) remarks->insert(remarksOnClosed(codes, lists, choice));
   return entrants;
 }
 

@@ -27,7 +27,8 @@ struct EntrantChoice {
 
 // Both leave out who isn't admitted to the subject, or outside the user's scope.
 /// Of classes or whatever codes begin with, in this order, as far as the main window's filters pass them.
-/// Cohorts that are ticked there narrow no classes.
+/// Cohorts that are ticked there narrow no classes. Classes whose study plans lack a course unit stay away
+/// where others have it.
 QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choice,
                              Remarks* remarks = nullptr);
 /// The entrants among these students, in their order.

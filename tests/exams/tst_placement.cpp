@@ -331,6 +331,7 @@ class Placement : public QObject {
       QTest::newRow(name) << planned << taken << comes << named;
     };
     row("has it", "unit", "", true, false);
+    row("lacks it", "", "", false, false);
     row("has it under another code", "1029999", "", false, true);
     row("has one that it stands for", "1029998", "", true, false);
     row("has no plan", "none", "", true, false);

@@ -70,3 +70,7 @@ QHash<QString, QString> lackingInPlan(const QString& unit, const QStringList& st
     lacking.remove(row.text(0).trimmed());
   return lacking;
 }
+
+bool isPlannedIn(const QStringList& classes, const QString& unit) {
+  return codesInPlans(unit, classes).values().contains(unit);
+}

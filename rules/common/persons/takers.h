@@ -15,3 +15,5 @@ Remarks notTaking(const QString& unit, const QStringList& students);
 /// that this one may stand for. Who takes it in a study group, with another class or by the register isn't
 /// among them.
 QHash<QString, QString> lackingInPlan(const QString& unit, const QStringList& students);
+/// Whether one of the classes has it there.
+bool isPlannedIn(const QStringList& classes, const QString& unit);
