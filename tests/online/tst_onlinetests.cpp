@@ -567,6 +567,22 @@ class OnlineTests : public QObject {
     QCOMPARE(grades::markOf(exam.line(failed).marks, "T212"), 7);
   }
 
+  void whoStudiesAUnitAgainIsTestedWithItsClass() {
+    const QString faculty = class_.left(3),
+                  guest = db().value("select max(mahs) from udeHoSoSV where mahs like '10%'").text();
+    QVERIFY(!guest.startsWith(faculty));
+    db().exec("insert into udeHocLai (mahs, mahp, Malop) values (?, ?, ?)", {guest, course().code, class_});
+    site().exec("update mdl_user set mahs = ? where id = (select max(userid) from mdl_quiz_grades)", {guest});
+    for (const auto& [user, node] : {std::pair("ADMIN", major_), std::pair("GIAOVU1", class_)}) {
+      logInAs(user);
+      const QList<moodle::Result> results = moodle::resultsOf(heldQuiz().id, node);
+      QCOMPARE(results.last().student.code, guest);
+      QVERIFY(results.last().score && !results.last().lastAddress.isEmpty());
+    }
+    logInAs("ADMIN");
+    QVERIFY(online::TransferQuizMarks(course().code, "KD98", {{guest, 6.5}}).isEmpty());
+  }
+
   /// From the next cohort on, a major has a new unit of the same name.
   void olderClassesAreTestedInTheirOwnUnit() {
     const moodle::Unit old = freeUnit();
