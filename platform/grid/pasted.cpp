@@ -92,6 +92,13 @@ QStringList Pasted::textsOf(qsizetype column) const {
   return texts;
 }
 
+/// Without blank ones at the end.
+qsizetype Pasted::filledLines() const {
+  qsizetype filled = lines.size();
+  while (filled > 0 && std::ranges::all_of(lines[filled - 1], isBlank)) --filled;
+  return filled;
+}
+
 void Pasted::fillRows() {
   rows = withoutHeadings(grid, std::move(rows));
   for (QList<QStringList>* cells : {&lines, &codes})
@@ -139,6 +146,9 @@ bool Pasted::dropEnd() {
 /// A list on paper has no lines for headings and sums. One that was copied here does: they are empty or tell
 /// what stands there, and go nowhere. If its end tells when it was printed, the list may have got a column
 /// since. Then blanks in such lines have to be the same, too.
+///
+/// A column from elsewhere may be blank just where a heading stands here. One that is as long as the list
+/// without headings has no lines for them. Of a shorter one nobody knows, unless only blanks follow.
 void Pasted::matchRows() {
   // Columns without a caption have nothing in a line of captions, and don't tell it.
   qsizetype first = 0;
@@ -154,6 +164,7 @@ void Pasted::matchRows() {
   const bool wasPrinted = dropEnd();
   if (rows.size() == shown.size() || lines.size() > shown.size()) return;
   QList<qsizetype> repeated;
+  bool isTold = !keys.isEmpty();  // that these lines are the headings'
   for (qsizetype place = 0; place < lines.size(); ++place) {
     const int row = shown[place];
     if (!grid.isRowLocked(row) && !isAside(row)) continue;
@@ -162,7 +173,14 @@ void Pasted::matchRows() {
       if (const QString text = line[i].trimmed();
           (wasPrinted || !text.isEmpty()) && !grid.hasValue(row, columns[i], text))
         return;
+    isTold = isTold || !std::ranges::all_of(line, isBlank);
     repeated.append(place);
+  }
+  if (!isTold && !repeated.isEmpty()) {
+    if (lines.size() == rows.size()) return;
+    const qsizetype filled = filledLines();
+    if (repeated[0] < filled && filled <= rows.size() && lines.size() < shown.size())
+      unclearHeading = shown[repeated[0]];
   }
   for (const qsizetype place : repeated | std::views::reverse) {
     shown.removeAt(place);
@@ -320,6 +338,14 @@ QString Pasted::unfitColumn() const {
   return {};
 }
 
+QString Pasted::unclearBlank() const {
+  if (unclearHeading == 0 || areNamed()) return {};
+  return Grid::tr(
+             "Không rõ ô trống là của dòng tiêu đề \"%1\" hay của dòng dưới nó, nên chưa dán ô nào. "
+             "Hãy copy đủ cả cột, hoặc dán riêng từng phần dưới mỗi tiêu đề")
+      .arg(nameOf(unclearHeading));
+}
+
 /// A line that names somebody heads none.
 QString Pasted::headingAbove() const {
   const bool namesFirst = !owners.empty() && owners[0] > 0;
@@ -339,7 +365,7 @@ QString Pasted::headingAbove() const {
 /// number it must be told as its name, since other exams have the same numbers. Names that begin in a row
 /// that isn't stored yet are new, and give no stored row another one.
 QString Pasted::misplaced() const {
-  for (const QString& why : {unfitColumn(), unclearCode(), headingAbove()})
+  for (const QString& why : {unfitColumn(), unclearCode(), unclearBlank(), headingAbove()})
     if (!why.isEmpty()) return why;
   const bool renames = lines.value(0).size() == 1;
   qsizetype room = rows.size();
@@ -412,9 +438,7 @@ const QSet<QString>& Pasted::whoIsLeftOut() const {
 /// - So has one that is as long as this one, and blank beside them.
 /// - What ends above them can't have moved.
 QString Pasted::perhapsShifted() const {
-  qsizetype filled = lines.size();
-  while (filled > 0 && std::ranges::all_of(lines[filled - 1], isBlank)) --filled;
-  const qsizetype all = rows.size();
+  const qsizetype filled = filledLines(), all = rows.size();
   if (!leftOut || lines.size() < 2 || filled == all) return {};
 
   const auto isOther = [&](int row, const QStringList& line) {

@@ -12,8 +12,8 @@ QList<int> withoutHeadings(const Grid& grid, QList<int> rows);
 /// 2. `matchRows`: captions, headings, sums and notes at the end are left out.
 /// 3. `findNamed`: lines that name their rows go there; the others stay in their order.
 /// 4. `misplaced`: the first of these keeps everything out, with a word: a column that can't take its words,
-///    unclear codes, a heading, another's row, too many lines, shifted columns, somebody whom the lines may
-///    lack.
+///    unclear codes, an unclear blank, a heading, another's row, too many lines, shifted columns, somebody
+///    whom the lines may lack.
 /// 5. `edits`: each cell is taken or refused by itself.
 struct Pasted {
   const Grid& grid;
@@ -31,6 +31,7 @@ struct Pasted {
   bool isScattered = false;    ///< the rows don't follow each other
   bool needsCodes = false;     ///< each line has to begin with one that is shown
   bool isUnclear = false;      ///< whether codes or marks stand there
+  int unclearHeading = 0;      ///< the first whose blank may be that of a row below it
 
   void fillRows();                         ///< one copied cell goes into each
   void findRows(const QList<int>& shown);  ///< among all that are
@@ -47,6 +48,7 @@ struct Pasted {
  private:
   void dropLine(qsizetype line);
   QStringList textsOf(qsizetype column) const;
+  qsizetype filledLines() const;
   bool hasAny(const QStringList& line, bool (*isOne)(const Column& about, const QString& text)) const;
   bool showPlaces() const;
   bool dropEnd();
@@ -54,6 +56,7 @@ struct Pasted {
   void findOwners(const QList<qsizetype>& telling, const QList<int>& among);
   void findNamed(const QList<int>& among);
   QString unfitColumn() const;
+  QString unclearBlank() const;
   QString headingAbove() const;
   QString shiftedColumn() const;
   bool takesAny(int row, const QList<int>& given) const;

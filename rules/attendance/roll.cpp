@@ -209,19 +209,29 @@ bool Sitting::holds(const AbsenceRecord& record) const {
 }
 
 QList<Sitting> timetabledSittings(const Roll& roll, const QList<AbsenceRecord>& records) {
+  const bool withPractice = hasPractice(roll.unit);
   QList<Sitting> sittings;
   qsizetype firstOfDay = 0;
+  QString room;
+  int end = 0;  // the last period that is counted in the sitting
   for (const timetable::Lesson& lesson :
        timetable::lessonsOf({"w.Malop = ? and w.mahp = ?", {roll.owner.trimmed(), roll.unit}})) {
     if (!lesson.date.isValid()) continue;
-    if (sittings.isEmpty() || sittings.last().day != lesson.date) {
-      firstOfDay = sittings.size();
+    const bool beginsDay = sittings.isEmpty() || sittings.last().day != lesson.date;
+    if (beginsDay || sittings.last().shift != lesson.part) {
+      if (beginsDay)
+        firstOfDay = sittings.size();
+      else
+        sittings[firstOfDay].laterShifts->append(lesson.part);
       sittings.append({.day = lesson.date, .shift = lesson.part});
-    } else if (sittings.last().shift != lesson.part) {
-      sittings[firstOfDay].laterShifts->append(lesson.part);
-      sittings.append({.day = lesson.date, .shift = lesson.part, .laterShifts = std::nullopt});
+      if (!beginsDay) sittings.last().laterShifts.reset();
+      room = lesson.room;
+      end = 0;
     }
-    sittings.last().periods += lesson.periods();
+    if (withPractice && lesson.first > end && lesson.room != room) continue;  // practice behind a lecture
+    // A class that is split has two lessons at one time.
+    sittings.last().periods += std::clamp(lesson.last - end, 0, lesson.periods());
+    end = std::max(end, lesson.last);
   }
   for (const AbsenceRecord& record : records)
     if (std::ranges::find(sittings, record.day, &Sitting::day) == sittings.end())

@@ -2,10 +2,13 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/meantfor.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/common/requireright.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/book/openunits.h"
@@ -111,13 +114,16 @@ int registerGraduationRetakes(const MarkEntry& entry, const QStringList& student
   return count;
 }
 
-QList<ListedStudent> LoadDanhSachHocLai(const QString& classCode, const QString& unit) {
+QList<ListedStudent> LoadDanhSachHocLai(const QString& node, const QString& unit) {
+  const QStringList cohort = cohortUnder(node, gListChoice);
+  const Condition guests = Condition{"mahp = ?", {unit}} && visibleCodes("Malop") &&
+                           (cohort.isEmpty() ? underCode("Malop", node) : inClasses("Malop", cohort));
   QList<ListedStudent> students;
-  if (!maySee(classCode)) return students;
   for (const sql::Row row : db().query(
            "select mahs, masv, Hoten, ngaySinh, luu, lydoluu from udeHoSoSV where mahs in (select mahs "
-           "from udeHocLai where Malop = ? and mahp = ?) order by left(mahs, 10), stt, mahs",
-           {classCode, unit})) {
+           "from udeHocLai where " +
+               guests.sql + ") order by left(mahs, 10), stt, mahs",
+           guests.values)) {
     students.append({.code = row.text("mahs").trimmed(),
                      .name = row.text("Hoten"),
                      .number = GetMaSVFromRs(row),

@@ -17,8 +17,9 @@ int repeatersWithoutTests(const grades::MarkEntry& entry, const QStringList& stu
 /// Registers a retake of each graduation subject that was failed and not passed since.
 int registerGraduationRetakes(const grades::MarkEntry& entry, const QStringList& students);
 
-/// By class and the order in it.
-QList<ListedStudent> LoadDanhSachHocLai(const QString& classCode, const QString& unit);
+/// Who studies the unit again with a class, or with one of a major or cohort; by his own class and the order
+/// in it.
+QList<ListedStudent> LoadDanhSachHocLai(const QString& node, const QString& unit);
 /// Each once, however often. Leaves out and names who doesn't study here any more.
 void DangKyHocLai(const grades::MarkEntry& entry, QStringList students);
 void removeRestudy(const grades::MarkEntry& entry, const QString& student);

@@ -2,7 +2,9 @@
 
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/markcopies.h"
 #include "rules/common/requireright.h"
+#include "rules/exams/admission.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/online/moodle/courses.h"
 #include "rules/online/sites.h"
@@ -12,12 +14,39 @@ namespace online {
 namespace {
 
 constexpr int kComponentRoom = 10;
+const QString kGraduation = "TN";
 
 QString auditText(const QString& unit, const grades::MarkEdit& edit, std::optional<double> before) {
   const QString mark = sys::formatNumber(*edit.mark, {});
   return QString("%1 điểm từ moodle:  -> HP: %2-  MaCT: %3; - MaHS: %4; Điểm: %5")
       .arg(before ? "Update" : "New", unit, edit.column, edit.student,
            before ? sys::formatNumber(*before, {}) + " -> " + mark : mark);
+}
+
+/// Who of the students has passed without the retake that a column is for. A quiz that is opened again for
+/// one still has their results.
+QSet<QString> passedBefore(const QString& unit, const QString& column, const QStringList& students) {
+  QSet<QString> passed;
+  if (unit == kGraduation) {
+    if (column.startsWith(kGraduation)) return {};
+    const grades::GraduationSheet sheet(students);
+    for (const grades::GraduationLine& line : sheet.lines())
+      for (const auto& [attempt, mark] : line.marks.asKeyValueRange())
+        if (attempt.mid(2) == column.mid(2) && mark >= grades::kPass && !line.marks.contains(column))
+          passed += line.student;
+    return passed;
+  }
+  if (!exams::isRetake(column)) return {};
+  const grades::UnitSheet sheet(unit, {}, students);
+  for (const grades::MarkLine& line : sheet.lines()) {
+    const auto isOfRetake = [&](const QString& one) {
+      return exams::sittingOf(one) == exams::sittingOf(column);
+    };
+    if (line.verdict.outcome == grades::Outcome::Passed &&
+        std::ranges::none_of(line.marks.keys(), isOfRetake))
+      passed += line.student;
+  }
+  return passed;
 }
 
 }  // namespace
@@ -44,11 +73,15 @@ QString componentOf(const QString& key) { return key.left(kComponentRoom).trimme
 
 QStringList TransferQuizMarks(const QString& courseCode, const QString& columnKey,
                               const QList<QuizMark>& marks, const Replacing& replacing) {
+  sql::Transaction transaction(db());
   requireRight(kTestsCommand, Right::Edit);
   const auto graduation = moodle::GraduationCourse::of(courseCode);
-  const QString unit = graduation ? "TN" : courseCode;
+  const QString unit = graduation ? kGraduation : courseCode;
   const QString column = componentOf(columnKey) + (graduation ? graduation->subject : QString());
-  QStringList refused;
+  QStringList refused, students;
+  for (const QuizMark& one : marks) students += one.student;
+  lockMarks(students);
+  const QSet<QString> passed = passedBefore(unit, column, students);
   QList<grades::MarkEdit> edits;
   for (const auto& [student, mark] : marks) {
     if (mark > 10 && replacing.confirmed)
@@ -57,6 +90,8 @@ QStringList TransferQuizMarks(const QString& courseCode, const QString& columnKe
     // Each major numbers its graduation subjects by itself.
     if (graduation && !student.startsWith(graduation->major))
       refused += "Học viên không thuộc ngành của môn thi tốt nghiệp này.";
+    else if (passed.contains(student))
+      refused += "Đã đạt, không phải thi lại.";
     else
       edits.append({student, column, mark});
   }
@@ -70,6 +105,7 @@ QStringList TransferQuizMarks(const QString& courseCode, const QString& columnKe
     grades::storeGraduationMarks({kTestsCommand}, edits, options);
   else
     grades::storeMarks({kTestsCommand, unit}, edits, options);
+  transaction.commit();
   return refused;
 }
 

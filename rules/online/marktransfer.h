@@ -16,8 +16,9 @@ struct QuizMark {
   QString student;
   double mark = 0;
 };
-/// Stores them through the mark store. Those that locks or the user's rights keep out are passed over; the
-/// answer has the reason for each. One mark above 10 shows that all are on another scale: nothing is stored.
+/// Stores them through the mark store. Those that locks or the user's rights keep out are passed over, and so
+/// is who has passed and has no mark of the retake that the column is for; the answer has the reason for each.
+/// One mark above 10 shows that all are on another scale: nothing is stored.
 /// Throws `WouldReplace` for who has another mark there.
 QStringList TransferQuizMarks(const QString& courseCode, const QString& columnKey,
                               const QList<QuizMark>& marks, const Replacing& replacing = {});

@@ -165,6 +165,34 @@ class TakingTheRoll : public QObject {
     QCOMPARE(records(students_[4]), QStringList());
   }
 
+  void aLessonInTwoRooms() {
+    struct Lesson {
+      int first, last;
+      const char* room;
+    };
+    const struct {
+      QList<Lesson> lessons;
+      int periods, withPractice;
+    } cases[] = {
+        {{{1, 5, "X1"}, {1, 5, "X2"}}, 5, 5},  // a half of the class in each
+        {{{1, 4, "X1"}, {1, 5, "X2"}}, 5, 5},
+        {{{1, 3, "A1"}, {4, 5, "A1"}}, 5, 5},
+        {{{1, 3, "A1"}, {4, 5, "A2"}}, 5, 3},  // what follows elsewhere may be practice
+        {{{1, 2, "A1"}, {3, 5, "X1"}, {3, 5, "X2"}}, 5, 2},
+    };
+    const sql::Value weekly = db().value("select min(TkbID) from udeTKBCT");
+    for (const auto& [lessons, periods, withPractice] : cases)
+      for (const int practice : {0, 20}) {
+        db().exec("update udeHocPhan set thuchanh = ? where mahp = ?", {practice, roll_.unit});
+        db().exec("delete from udeTKBCT");
+        for (const auto& [first, last, room] : lessons)
+          db().exec(
+              "insert into udeTKBCT (TkbID, NgayHoc, Tiet1, Tiet2, Ca, Sophong) values (?, ?, ?, ?, 1, ?)",
+              {weekly, kMonday, first, last, room});
+        QCOMPARE(timetabledSittings(roll_).first().periods, practice > 0 ? withPractice : periods);
+      }
+  }
+
   void aRollLeftOpenOvernightStoresNothingForYesterday() {
     sys::setToday(kMonday);
     const auto window = open();

@@ -427,6 +427,24 @@ class Register : public QObject {
     QVERIFY(!list.isRowVisible(1) && !list.isRowVisible(3));
   }
 
+  void whoComesIntoAHiddenUnitStandsUnderIt() {
+    ude_DKDT window(class_);
+    window.show();
+    grid::Grid& list = window.grid();
+    const int heading = list.findRow(otherUnit_);
+    list.select({heading, 1, heading + int(students_.size()), 1});
+    RunGridMenu({.grid = list, .column = 2, .rights = window.rights()}, "g_an");
+    QVERIFY(!list.isRowVisible(heading));
+    window.hide();
+    const QString newcomer = class_.code + "9Z";
+    db().exec("insert into udeHoSoSV (mahs, Hoten, stt) values (?, 'N', 99)", {newcomer});
+    window.show();
+    const QList<int> shown = grid::shownRows(list);
+    const int row = list.findRow(newcomer, list.findRow(newcomer) + 1);
+    QCOMPARE(list.rowKey(shown.value(shown.indexOf(row) - 1)), otherUnit_);
+    QCOMPARE(list.text(row, "~stt"), "1");
+  }
+
   /// Also those who missed too much by today's hours.
   void whoHasPassedNeedntStudyAgain() {
     const QString unit = exams::plannedUnits(class_.code, grades::Period::term(1)).first().code;

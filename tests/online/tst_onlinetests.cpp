@@ -542,6 +542,47 @@ class OnlineTests : public QObject {
     QCOMPARE(grades::markOf(grades::GraduationSheet({student}).line(student).marks, "T212"), 6.5);
   }
 
+  /// Their quiz may be the one of the first sitting, opened again.
+  void retakesAreMarkedForWhoHasFailed() {
+    db().exec("insert into udeNganhdiem (manganh, MaDiem, heso, tendiem, stt) values (?, '12', 1, 'Tin', 99)",
+              {major_});
+    const QString unit = course().code, graduation = 'T' + major_ + "12";
+    const QString passed = class_ + "01", failed = class_ + "02";
+    db().exec("delete from udediem" + major_ + " where mahs in (?, ?)", {passed, failed});
+    online::TransferQuizMarks(unit, "KD98", {{passed, 6}, {failed, 6}});
+    for (const auto& [code, first, retake] :
+         {std::tuple(unit, "KD01", "KD02"), std::tuple(graduation, "TN", "T2")}) {
+      QVERIFY(online::TransferQuizMarks(code, first, {{passed, 8}, {failed, 3}}).isEmpty());
+      for (const double mark : {6, 7}) {  // marked anew, when he has passed, too
+        const QList<online::QuizMark> results{{passed, 8}, {failed, mark}};
+        QCOMPARE(online::TransferQuizMarks(code, retake, results, {.allowed = {failed}}),
+                 QStringList("Đã đạt, không phải thi lại."));
+      }
+    }
+    const grades::UnitSheet sheet(unit, {}, {passed, failed});
+    QCOMPARE(sheet.stored(passed, "KD02"), std::nullopt);
+    QCOMPARE(sheet.stored(failed, "KD02"), 7);
+    const grades::GraduationSheet exam({passed, failed});
+    QVERIFY(!exam.line(passed).retaken);
+    QCOMPARE(grades::markOf(exam.line(failed).marks, "T212"), 7);
+  }
+
+  void whoStudiesAUnitAgainIsTestedWithItsClass() {
+    const QString faculty = class_.left(3),
+                  guest = db().value("select max(mahs) from udeHoSoSV where mahs like '10%'").text();
+    QVERIFY(!guest.startsWith(faculty));
+    db().exec("insert into udeHocLai (mahs, mahp, Malop) values (?, ?, ?)", {guest, course().code, class_});
+    site().exec("update mdl_user set mahs = ? where id = (select max(userid) from mdl_quiz_grades)", {guest});
+    for (const auto& [user, node] : {std::pair("ADMIN", major_), std::pair("GIAOVU1", class_)}) {
+      logInAs(user);
+      const QList<moodle::Result> results = moodle::resultsOf(heldQuiz().id, node);
+      QCOMPARE(results.last().student.code, guest);
+      QVERIFY(results.last().score && !results.last().lastAddress.isEmpty());
+    }
+    logInAs("ADMIN");
+    QVERIFY(online::TransferQuizMarks(course().code, "KD98", {{guest, 6.5}}).isEmpty());
+  }
+
   /// From the next cohort on, a major has a new unit of the same name.
   void olderClassesAreTestedInTheirOwnUnit() {
     const moodle::Unit old = freeUnit();

@@ -4,6 +4,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/rights.h"
 #include "rules/common/texts/dates.h"
+#include "rules/marksheet/restudies.h"
 #include "rules/online/moodle/accounts.h"
 #include "rules/online/moodle/installation.h"
 #include "rules/online/moodle/rows.h"
@@ -88,8 +89,8 @@ void join(Edited<Quiz>& quiz) {
   joining.finish();
 }
 
-/// By student.
-QHash<QString, Score> scoresOf(qint64 quiz) {
+/// By student, as the last addresses of their accounts.
+QHash<QString, Score> scoresOf(qint64 quiz, QHash<QString, QString>& addresses) {
   sql::Connection& site = dbTracNghiem();
   const sql::Recordset scale = site.query("select grade, sumgrades from mdl_quiz where id = ?", {quiz});
   if (scale.isEmpty()) throw Refusal("Kỳ thi này không còn trên Moodle.");
@@ -98,12 +99,13 @@ QHash<QString, Score> scoresOf(qint64 quiz) {
 
   QHash<QString, Score> scores;
   for (const sql::Row row :
-       site.query("select u.MaHS, g.grade, a.sumgrades from mdl_quiz_grades g inner join mdl_user u on u.id "
-                  "= g.userid "
+       site.query("select u.MaHS, g.grade, a.sumgrades, u.lastip from mdl_quiz_grades g "
+                  "inner join mdl_user u on u.id = g.userid "
                   "left join mdl_quiz_attempts a on a.quiz = g.quiz and a.userid = g.userid where g.quiz = ? "
                   "and u.deleted = 0 order by u.id, a.id",
                   {quiz})) {
     const QString student = row.text(0).trimmed();
+    addresses.insert(student, row.text(3));
     if (!scores.contains(student))
       scores.insert(student, {.grade = row.number(1), .outOfTen = row.number(1) / best * 10});
     if (row.isNull(2)) continue;
@@ -253,11 +255,22 @@ QList<Question> questionsOf(const Quiz& quiz) {
 }
 
 QList<Result> resultsOf(qint64 quiz, const QString& node) {
-  const QHash<QString, Score> scores = scoresOf(quiz);
   QHash<QString, QString> addresses;
+  const QHash<QString, Score> scores = scoresOf(quiz, addresses);
+  const QString unit =
+      dbTracNghiem()
+          .value("select c.MaHP from mdl_quiz q inner join mdl_course c on c.id = q.course where q.id = ?",
+                 {quiz})
+          .text()
+          .trimmed();
+  QList<ListedStudent> students = listStudents(node);
+  QList<ListedStudent> guests = marksheet::LoadDanhSachHocLai(node, unit);
+  guests.removeIf(
+      [listed = codesOf(students)](const ListedStudent& one) { return listed.contains(one.code); });
+  students += guests;
   for (const Account& account : accountsUnder(node)) addresses.insert(account.student, account.lastAddress);
   QList<Result> results;
-  for (const ListedStudent& student : listStudents(node)) {
+  for (const ListedStudent& student : std::as_const(students)) {
     results.append({student, addresses.value(student.code)});
     if (const auto score = scores.constFind(student.code); score != scores.cend())
       results.last().score = *score;

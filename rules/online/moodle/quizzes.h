@@ -58,7 +58,7 @@ struct Result {
   QString lastAddress;
   std::optional<Score> score;  ///< nothing for who didn't take the quiz
 };
-/// Of every student under a node of the tree.
+/// Of every student under a node of the tree, and behind them of those who study the unit again there.
 QList<Result> resultsOf(qint64 quiz, const QString& node);
 
 /// 60 % of the questions earn 5 and all of them 10, evenly on both sides.

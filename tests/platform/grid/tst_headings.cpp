@@ -123,6 +123,37 @@ class Headings : public QObject {
     QTEST(sheet.values("diem"), "marks");
   }
 
+  void aBlankMayFallOnOne_data() {
+    QTest::addColumn<QString>("lines");
+    QTest::addColumn<QString>("marks");
+    // clang-format off
+    QTest::newRow("in a paper's column") << "1\n2\n3\n\n5\n6"    << ",1,2,3,,,5,6";
+    QTest::newRow("in its first part")   << "1\n2\n3\n\n5"       << ",,,,,,,";
+    QTest::newRow("at its end")          << "1\n2\n3\n\n\n"      << ",1,2,3,,,,";
+    QTest::newRow("in the list's own")   << "1\n2\n3\n\n5\n6\n7" << ",1,2,3,,5,6,7";
+    // clang-format on
+  }
+  void aBlankMayFallOnOne() {
+    QFETCH(QString, lines);
+    Sheet sheet;
+    sheet.setRowLevel(sheet.addRow("b3"), Group1);
+    QGuiApplication::clipboard()->setText(lines);
+    sheet.setCurrentCell(2, "diem");
+    sheet.type("V");
+    QTEST(sheet.values("diem"), "marks");
+    if (sheet.values("diem").contains('1')) return;
+    QVERIFY(sheet.viewport()->findChild<QLabel*>("halt")->text().contains("\"B\""));
+
+    // Copied here, the same lines have one for each heading.
+    for (const int row : {2, 3, 4, 6}) sheet.setText(row, "diem", QString::number(row));
+    sheet.select({2, 2, 6, 2});
+    sheet.copySelection();
+    for (const int row : {2, 3, 4, 6}) sheet.setText(row, "diem", "0");
+    sheet.setCurrentCell(2, "diem");
+    sheet.type("V");
+    QCOMPARE(sheet.values("diem"), ",2,3,4,,6,,");
+  }
+
   /// With its headings, though words stand there over marks, and with its sum.
   void aCopiedListGoesBackWhole() {
     Sheet sheet;

@@ -209,15 +209,10 @@ bool ude_DKDT::passesFilters(int row) const {
 /// A heading shows only over somebody.
 void ude_DKDT::filter() {
   const grid::Grid::Loading loading(*grid_);
-  int heading = 0;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (studentAt(row).isEmpty()) {
-      heading = row;
-      grid_->setFolded(row, false);
-      grid_->setRowVisible(row, false);
-    } else if (heading > 0 && grid_->isRowHidden(heading) && passesFilters(row)) {
-      grid_->setRowVisible(heading, true);
-    }
+    if (!studentAt(row).isEmpty()) continue;
+    grid_->setFolded(row, false);
+    grid_->setRowVisible(row, false);
   }
   showOnly([this](int row) { return passesFilters(row); });
 }
@@ -227,8 +222,14 @@ void ude_DKDT::DanhSachThiLai() {
   filter();
 }
 
-/// Students count within their unit, also while it is folded.
+/// Students count within their unit, also while it is folded. Whoever is in sight has its heading above him.
 void ude_DKDT::renumber() {
+  bool isOverSomebody = false;
+  for (int row = grid_->rowCount(); row > 0; --row) {
+    const bool isHeading = studentAt(row).isEmpty();
+    if (isHeading && isOverSomebody) grid_->setRowVisible(row, true);
+    isOverSomebody = !isHeading && (isOverSomebody || grid_->isRowVisible(row));
+  }
   int headings = 0, students = 0;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const bool isHeading = studentAt(row).isEmpty();
