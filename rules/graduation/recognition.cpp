@@ -83,13 +83,14 @@ constexpr void (*kReckonings[])(Standing&, const StudentMarks&, const Figures&) 
 
 Standing standingOf(const StudentMarks& student, View view) {
   const Figures figures = figuresOf(student, {.goal = transcripts::Goal::Graduation});
-  if (view == View::Secondary22 && figures.sums.SoTC <= 0) return {.counted = false};
+  const Standing::Outcome outcome{*figures.graduation, CoThiLaiTN(student)};
+  if (view == View::Secondary22 && figures.sums.SoTC <= 0) return {.counted = false, .outcome = outcome};
   Standing standing{.average = figures.average,
                     .rank = figures.rank.name,
                     .conduct = figures.conduct,
                     .conductRank = figures.conductRank.trimmed(),
                     .owed = figures.owed,
-                    .outcome = {{*figures.graduation, CoThiLaiTN(student)}}};
+                    .outcome = outcome};
   kReckonings[int(view)](standing, student, figures);
   return standing;
 }
@@ -152,8 +153,16 @@ void requireMayRecognise(const QStringList& students) {
 }
 
 void requireOver(const QStringList& students) {
-  if (const OpenClasses open = openClasses(loadMarks(students), Period::all()); !open.isEmpty())
+  if (const OpenClasses open = waitingStudents(students).classes; !open.isEmpty())
     throw Refusal(openText(open));
+}
+
+bool hasAnyMark(const StudentMarks& student) {
+  for (const auto& [unit, rows] : student.units.asKeyValueRange())
+    if (unit.size() == kCourseUnitCode &&
+        std::ranges::any_of(rows, [](const MarkRow& row) { return row.value.has_value(); }))
+      return true;
+  return false;
 }
 
 /// What becomes of the graduates' lines in the register.
@@ -289,6 +298,13 @@ QHash<QString, Standing> standingsOf(const QStringList& students, View view) {
     progress.step();
   }
   return standings;
+}
+
+Waiting waitingStudents(const QStringList& students) {
+  std::vector<StudentMarks> examined;
+  for (const StudentMarks& student : loadMarks(students))
+    if (hasAnyMark(student)) examined.push_back(student);
+  return waitingAmong(MarkBook(std::move(examined)), Period::all());
 }
 
 Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records::Archiving archiving,

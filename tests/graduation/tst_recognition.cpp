@@ -578,6 +578,37 @@ class Recognition : public QObject {
     QVERIFY(diplomasOf(grades::studentsOf(code)).isEmpty());
   }
 
+  void aClassThatEndedBeforeHasItsRegisterAlone_data() {
+    QTest::addColumn<QString>("pair");
+    QTest::addColumn<bool>("hasPlan");
+    for (const char* pair : {"21", "31", "33", "37"})
+      for (const bool hasPlan : {true, false})
+        QTest::addRow("%s%s", pair, hasPlan ? "" : " without a plan") << pair << hasPlan;
+  }
+  /// Its marks stay on paper.
+  void aClassThatEndedBeforeHasItsRegisterAlone() {
+    QFETCH(QString, pair);
+    QFETCH(bool, hasPlan);
+    const QString code = reopenedClass(pair), student = code + "01";
+    db().exec("delete from udediem" + code.left(5) + " where mahs like ? and mahp not like 'RL%'",
+              {code + '%'});
+    if (!hasPlan) db().exec("delete from udeHocBong where Malop = ?", {code});
+    Answers answers;
+    TN_udeCongNhanTN window;
+    read(window, code);
+    grid::Grid& list = window.grid();
+    QVERIFY(list.editCell(1, "diemTBCTK", "7.2") && list.editCell(1, "XloaiTK", "Khá"));
+    answers.give(true);
+    archiveAll(window);
+    const QHash<QString, Diploma> diplomas = diplomasOf(grades::studentsOf(code));
+    QCOMPARE(diplomas.keys(), QStringList{student});
+    QCOMPARE(diplomas[student].xeploai + QString::number(*diplomas[student].DiemTN), "Khá7.2");
+    QCOMPARE(
+        sql::codesIn(db().query("select mahs from udeHoSoSV where luu = 1 and mahs like ?", {code + '%'})),
+        QStringList{student});
+    QVERIFY(grades::hasGraduated(*grades::loadMarks({student}).begin()));
+  }
+
   void theOthersGraduateWithoutWhoWaits() {
     const QString code = classWhereSomeWait(1), waiting = code + "01";
     QStringList others = grades::studentsOf(code);
