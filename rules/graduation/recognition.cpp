@@ -168,12 +168,12 @@ bool hasAnyMark(const StudentMarks& student) {
 /// What becomes of the graduates' lines in the register.
 class NewLines {
  public:
-  NewLines(const QList<Recognised>& graduates, const QHash<QString, Diploma>& stored,
+  NewLines(const QList<Recognised>& graduates, const QHash<QString, Diploma>& stored, QDate day,
            const Replacing& replacing)
       : replacing_(replacing) {
     const QSet<QString> refused = refusedByOffice(graduates, stored);
     const QList<Category> ranks = categories("HA");
-    const QString year = QString::number(sys::today().year());
+    const QString year = QString::number(day.year());
     for (const Recognised& graduate : graduates) {
       const auto& [student, mark, rank, decided] = graduate;
       const Diploma line = stored.value(student);
@@ -317,7 +317,8 @@ Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records
   requireOver(students + leaving);
   Remarks leftOut = notMeantFor(Purpose::Results, students);
   graduates.removeIf([&](const Recognised& one) { return leftOut.contains(one.student); });
-  const NewLines lines(graduates, diplomasOf(students), replacing);
+  const QDate day = archiving.day.isValid() ? archiving.day : sys::today();
+  const NewLines lines(graduates, diplomasOf(students), day, replacing);
   lines.askFirst();
   lines.store();
   leftOut.insert(takeStaying(leaving, archiving.reason));

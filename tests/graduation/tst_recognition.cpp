@@ -16,6 +16,7 @@
 #include "tests/support/pages.h"
 #include "tests/support/reopenedclass.h"
 #include "tests/support/smallschool.h"
+#include "widgets/datebox.h"
 #include "widgets/style.h"
 #include "windows/graduation/recognitionwindow.h"
 #include "windows/lists/menu/gridactions.h"
@@ -598,11 +599,14 @@ class Recognition : public QObject {
     read(window, code);
     grid::Grid& list = window.grid();
     QVERIFY(list.editCell(1, "diemTBCTK", "7.2") && list.editCell(1, "XloaiTK", "Khá"));
+    window.findChild<ui::DateBox*>()->setDate({2023, 6, 30});
     answers.give(true);
     archiveAll(window);
     const QHash<QString, Diploma> diplomas = diplomasOf(grades::studentsOf(code));
     QCOMPARE(diplomas.keys(), QStringList{student});
-    QCOMPARE(diplomas[student].xeploai + QString::number(*diplomas[student].DiemTN), "Khá7.2");
+    const Diploma& line = diplomas[student];
+    QCOMPARE(QStringList({QString::number(*line.DiemTN), line.xeploai, line.namTN}),
+             QStringList({"7.2", "Khá", "2023"}));
     QCOMPARE(
         sql::codesIn(db().query("select mahs from udeHoSoSV where luu = 1 and mahs like ?", {code + '%'})),
         QStringList{student});

@@ -320,8 +320,9 @@ void TN_udeCongNhanTN::saveAndArchive() {
                     .arg(leaving.size()) +
                 RowNames(*grid_, leaving, "hoten")))
     leaving.clear();
-  const Recorded stored = store(graduates, rowKeys(*grid_, leaving),
-                                {.reason = reason, .day = day_->date(), .note = note_->text()});
+  const Recorded stored = store(
+      graduates, rowKeys(*grid_, leaving),
+      {.reason = reason, .day = archives_->isChecked() ? day_->date() : QDate(), .note = note_->text()});
   WriteAudit(windowTitle() + " -> Lưu");
   const QString hidden = noteSaved(waiting);
 
