@@ -475,6 +475,10 @@ class TestClipImport : public QObject {
         "2501 0911 Lê An, 2503 0902 Lê Bình", "Lê Bình: 2502 → 2503");
     add("corrected names", "Mã SV|Họ tên|SĐT\n2501|Lê Văn Ân|0901\n2502|Hồ Mai|0902",
         "2501 0901 Lê Văn Ân, 2502 0902 Hồ Mai");
+    add("pupils' and students'", "Mã HSSV|Họ tên|SĐT\n2503|Bùi Tú|0903",
+        "2501 0911 Lê An, 2502 0912 Lê Bình, 2503 0903 Bùi Tú");
+    add("the same in full", "Mã số HSSV|Họ tên|SĐT\n2503|Bùi Tú|0903",
+        "2501 0911 Lê An, 2502 0912 Lê Bình, 2503 0903 Bùi Tú");
     add("one of several", "Mã SV|Họ tên|SĐT\n2501|Lê An|0901\n25.02|Hồ Mai|0902\n2503|Bùi Tú|0903",
         "2501 0901 Lê An, 2502 0902 Hồ Mai, 2503 0903 Bùi Tú");
     add("a number beside somebody else's name", "Mã SV|Họ tên|SĐT\n2501|Lê Bình|0902",
