@@ -83,13 +83,14 @@ constexpr void (*kReckonings[])(Standing&, const StudentMarks&, const Figures&) 
 
 Standing standingOf(const StudentMarks& student, View view) {
   const Figures figures = figuresOf(student, {.goal = transcripts::Goal::Graduation});
-  if (view == View::Secondary22 && figures.sums.SoTC <= 0) return {.counted = false};
+  const Standing::Outcome outcome{*figures.graduation, CoThiLaiTN(student)};
+  if (view == View::Secondary22 && figures.sums.SoTC <= 0) return {.counted = false, .outcome = outcome};
   Standing standing{.average = figures.average,
                     .rank = figures.rank.name,
                     .conduct = figures.conduct,
                     .conductRank = figures.conductRank.trimmed(),
                     .owed = figures.owed,
-                    .outcome = {{*figures.graduation, CoThiLaiTN(student)}}};
+                    .outcome = outcome};
   kReckonings[int(view)](standing, student, figures);
   return standing;
 }
@@ -152,19 +153,27 @@ void requireMayRecognise(const QStringList& students) {
 }
 
 void requireOver(const QStringList& students) {
-  if (const OpenClasses open = openClasses(loadMarks(students), Period::all()); !open.isEmpty())
+  if (const OpenClasses open = waitingStudents(students).classes; !open.isEmpty())
     throw Refusal(openText(open));
+}
+
+bool hasAnyMark(const StudentMarks& student) {
+  for (const auto& [unit, rows] : student.units.asKeyValueRange())
+    if (unit.size() == kCourseUnitCode &&
+        std::ranges::any_of(rows, [](const MarkRow& row) { return row.value.has_value(); }))
+      return true;
+  return false;
 }
 
 /// What becomes of the graduates' lines in the register.
 class NewLines {
  public:
-  NewLines(const QList<Recognised>& graduates, const QHash<QString, Diploma>& stored,
+  NewLines(const QList<Recognised>& graduates, const QHash<QString, Diploma>& stored, QDate day,
            const Replacing& replacing)
       : replacing_(replacing) {
     const QSet<QString> refused = refusedByOffice(graduates, stored);
     const QList<Category> ranks = categories("HA");
-    const QString year = QString::number(sys::today().year());
+    const QString year = QString::number(day.year());
     for (const Recognised& graduate : graduates) {
       const auto& [student, mark, rank, decided] = graduate;
       const Diploma line = stored.value(student);
@@ -291,6 +300,13 @@ QHash<QString, Standing> standingsOf(const QStringList& students, View view) {
   return standings;
 }
 
+Waiting waitingStudents(const QStringList& students) {
+  std::vector<StudentMarks> examined;
+  for (const StudentMarks& student : loadMarks(students))
+    if (hasAnyMark(student)) examined.push_back(student);
+  return waitingAmong(MarkBook(std::move(examined)), Period::all());
+}
+
 Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records::Archiving archiving,
                        const Replacing& replacing) {
   RegisterChange change;
@@ -301,7 +317,8 @@ Recorded ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records
   requireOver(students + leaving);
   Remarks leftOut = notMeantFor(Purpose::Results, students);
   graduates.removeIf([&](const Recognised& one) { return leftOut.contains(one.student); });
-  const NewLines lines(graduates, diplomasOf(students), replacing);
+  const QDate day = archiving.day.isValid() ? archiving.day : sys::today();
+  const NewLines lines(graduates, diplomasOf(students), day, replacing);
   lines.askFirst();
   lines.store();
   leftOut.insert(takeStaying(leaving, archiving.reason));

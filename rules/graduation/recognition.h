@@ -1,6 +1,7 @@
 #pragma once
 #include "rules/common/persons/listedstudents.h"
 #include "rules/common/replacing.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/results/graduationresult.h"
 #include "rules/records/archive.h"
 #include "rules/transcripts/figures.h"
@@ -30,7 +31,7 @@ using View = GraduationRule;
 
 /// What a student has reached at the end of the course.
 struct Standing {
-  /// False under regulation 22 when no credit counts; nothing else is known then.
+  /// False under regulation 22 when no credit counts; nothing but the outcome is known then.
   bool counted = true;
   std::optional<double> average;
   QString rank;
@@ -49,6 +50,10 @@ struct Standing {
 /// By student, with a fixed number of statements for each class.
 QHash<QString, Standing> standingsOf(const QStringList& students, View view);
 
+/// Those whose course isn't over. Who has no mark at all waits for no exam: a class that ended before the
+/// school used this program may have its register alone.
+grades::Waiting waitingStudents(const QStringList& students);
+
 struct Recognised {
   QString student;
   double mark = 0;
@@ -61,7 +66,8 @@ struct Recorded {
   QStringList archived;
 };
 /// Writes mark and class into the students' lines of the register, and sends those `leaving` to the archive:
-/// all in one transaction. Lines are begun in this year, also for who failed before.
+/// all in one transaction. Lines are begun in the year of the day that `archiving` names, or else in this
+/// one, also for who failed before.
 /// - Another result that the school has decided stays, unless this one is `decided` or `replacing` allows it.
 ///   Without the user's answer `WouldReplace` asks for it.
 /// - It also asks about who had failed, is recognised now, and has the number of an earlier diploma. He

@@ -20,9 +20,13 @@ using namespace sweeping;
 namespace {
 
 /// The numbered lists of the help that lead through windows.
-const QStringList kChapters{
-    "Đầu năm học",    "Tổ chức thi",       "Thi trắc nghiệm, khảo sát", "Tốt nghiệp và cấp bằng",
-    "Lập trường mới", "Tài khoản và quyền"};
+const QStringList kChapters{"Đầu năm học",
+                            "Tổ chức thi",
+                            "Thi trắc nghiệm, khảo sát",
+                            "Tốt nghiệp và cấp bằng",
+                            "Lập trường mới",
+                            "Nhập số liệu của các khóa trước",
+                            "Tài khoản và quyền"};
 
 QString plain(QString caption) { return caption.remove('&').remove(':').simplified().toLower(); }
 

@@ -477,6 +477,36 @@ class Imports : public QObject {
     QCOMPARE(taught.stored(2), "");
   }
 
+  /// The term's average stands there under the caption of a unit's final mark.
+  void aTermsSheetHasAColumnForEachUnit() {
+    const Taught taught;
+    const QString next =
+        one("select min(u.mahp) from udeHocBong p join udeHocPhan u on u.mahp = p.mahp where p.Malop = ? and "
+            "u.mahp <> ? and u.macongthuc = 'KC01'",
+            {taught.classCode, taught.unit});
+    db().exec("delete from udediem10101 where mahs like ? and mahp = ?", {taught.classCode + "__", next});
+    const auto stored = [&](const QString& unit) { return taught.stored(0, unit).section("KD10=", 1); };
+    Answers answers;
+    udeDiemNhap_QD22 sheet({.code = taught.classCode, .courseUnit = taught.unit});
+    sheet.show();
+    const QStringList captions{"Mã HS", GetHocPhanInfo(taught.unit).name, GetHocPhanInfo(next).name,
+                               "Tổng kết"};
+    QGuiApplication::clipboard()->setText(captions.join('\t') + '\n' + taught.students[0] + "\t7\t8\t7.5\n");
+    sheet.DoToolBar("excel");
+    auto& import = *sheet.findChild<tmClipImport*>();
+    int column = 2;
+    for (const QString& unit : {taught.unit, next}) {
+      sheet.chooseUnit(unit);
+      import.recallChoices();  // the last unit's
+      import.update();
+      QCOMPARE(answers.shown.last(), "Chưa xác định các cột để cập nhật dữ liệu - (Dòng 1)");
+      import.choose(column++, "KD10");
+      answers.give(true);
+      import.update();
+    }
+    QCOMPARE(stored(taught.unit) + ' ' + stored(next), "7 8");
+  }
+
   /// He hears of it as if he had typed the mark that the sheet still shows; then his own holds.
   void aColleaguesMarkIsNotPassedOver() {
     const Taught taught;

@@ -16,6 +16,7 @@
 #include "tests/support/pages.h"
 #include "tests/support/reopenedclass.h"
 #include "tests/support/smallschool.h"
+#include "widgets/datebox.h"
 #include "widgets/style.h"
 #include "windows/graduation/recognitionwindow.h"
 #include "windows/lists/menu/gridactions.h"
@@ -576,6 +577,40 @@ class Recognition : public QObject {
     answers.expectError("chưa có điểm thi");
     save(window);
     QVERIFY(diplomasOf(grades::studentsOf(code)).isEmpty());
+  }
+
+  void aClassThatEndedBeforeHasItsRegisterAlone_data() {
+    QTest::addColumn<QString>("pair");
+    QTest::addColumn<bool>("hasPlan");
+    for (const char* pair : {"21", "31", "33", "37"})
+      for (const bool hasPlan : {true, false})
+        QTest::addRow("%s%s", pair, hasPlan ? "" : " without a plan") << pair << hasPlan;
+  }
+  /// Its marks stay on paper.
+  void aClassThatEndedBeforeHasItsRegisterAlone() {
+    QFETCH(QString, pair);
+    QFETCH(bool, hasPlan);
+    const QString code = reopenedClass(pair), student = code + "01";
+    db().exec("delete from udediem" + code.left(5) + " where mahs like ? and mahp not like 'RL%'",
+              {code + '%'});
+    if (!hasPlan) db().exec("delete from udeHocBong where Malop = ?", {code});
+    Answers answers;
+    TN_udeCongNhanTN window;
+    read(window, code);
+    grid::Grid& list = window.grid();
+    QVERIFY(list.editCell(1, "diemTBCTK", "7.2") && list.editCell(1, "XloaiTK", "Khá"));
+    window.findChild<ui::DateBox*>()->setDate({2023, 6, 30});
+    answers.give(true);
+    archiveAll(window);
+    const QHash<QString, Diploma> diplomas = diplomasOf(grades::studentsOf(code));
+    QCOMPARE(diplomas.keys(), QStringList{student});
+    const Diploma& line = diplomas[student];
+    QCOMPARE(QStringList({QString::number(*line.DiemTN), line.xeploai, line.namTN}),
+             QStringList({"7.2", "Khá", "2023"}));
+    QCOMPARE(
+        sql::codesIn(db().query("select mahs from udeHoSoSV where luu = 1 and mahs like ?", {code + '%'})),
+        QStringList{student});
+    QVERIFY(grades::hasGraduated(*grades::loadMarks({student}).begin()));
   }
 
   void theOthersGraduateWithoutWhoWaits() {

@@ -348,6 +348,43 @@ class TestClipImport : public QObject {
     QCOMPARE(answers.returnSaysNo, file.contains("Đ1"));
   }
 
+  void titlesTellWhoseClassFollows_data() {
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<QString>("owners");
+    const auto add = [](const char* name, const char* file, const char* owners) {
+      QTest::newRow(name) << file << owners;
+    };
+    add("this one and another",
+        "Lớp: Điện 1 - Sĩ số: 2\nLớp trưởng: Lê An\nHọ tên|Di động\nLê An|0901\nHồ Mai|0902\nLớp: Hàn 1\n"
+        "Họ tên|Di động\nBùi Tú|0903\nHồ Mai|0904",
+        "mới|→ Hồ Mai|lớp khác: Hàn 1|lớp khác: Hàn 1");
+    add("this one goes on",
+        "LỚP: ĐIỆN 1 - HỌC KỲ 1\nHọ tên\nLê An\nLớp:|Điện 1-B|Sĩ số: 1\nBùi Tú\nLớp: Điện 1 (tiếp)\nLý Tư",
+        "mới|lớp khác: Điện 1-B|mới");
+    add("one by another name", "Lớp: Đ1 Sĩ số: 2\nHọ tên|Di động\nLê An|0901\nLớp: Đ1 (tiếp)\nBùi Tú|0903",
+        "mới|mới");
+    add("two others", "Lớp: Hàn 2\nHọ tên|Di động\nLê An|0901\nLớp: Hàn 1\nBùi Tú|0903",
+        "lớp khác: Hàn 2|lớp khác: Hàn 1");
+  }
+  void titlesTellWhoseClassFollows() {
+    QFETCH(QString, file);
+    grid::Grid people;
+    people.setColumns(std::vector<grid::Column>{
+        {"mahs", "Mã HS", 90, grid::Cell::Text, grid::Locked, grid::Names(grid::RowName::Given)},
+        {"Hoten", "Họ và Tên", 90, grid::Cell::Text, grid::Names(grid::RowName::Title)},
+        {"Mobile", "Di động", 90}});
+    people.setText(people.addRow("01"), "Hoten", "Hồ Mai");
+    people.setText(1, "mahs", "01");
+    tmClipImport window(people, "Điện 1");
+    window.load(linesOf(file));
+    static const QRegularExpression ofPeople("^(mới|→|lớp)");
+    QTEST(shownTexts(window.cells(), "~owner").filter(ofPeople).join('|'), "owners");
+    CarefulAnswers answers;
+    answers.give(false);
+    window.update();
+    QCOMPARE(answers.shown.last().contains("Bảng chỉ ghi tên những lớp khác"), file.contains("Hàn 2"));
+  }
+
   void marksOfACohortStayInTheirClasses() {
     grid::Grid marks;
     marks.setColumns(std::vector<grid::Column>{
@@ -475,6 +512,10 @@ class TestClipImport : public QObject {
         "2501 0911 Lê An, 2503 0902 Lê Bình", "Lê Bình: 2502 → 2503");
     add("corrected names", "Mã SV|Họ tên|SĐT\n2501|Lê Văn Ân|0901\n2502|Hồ Mai|0902",
         "2501 0901 Lê Văn Ân, 2502 0902 Hồ Mai");
+    add("pupils' and students'", "Mã HSSV|Họ tên|SĐT\n2503|Bùi Tú|0903",
+        "2501 0911 Lê An, 2502 0912 Lê Bình, 2503 0903 Bùi Tú");
+    add("the same in full", "Mã số HSSV|Họ tên|SĐT\n2503|Bùi Tú|0903",
+        "2501 0911 Lê An, 2502 0912 Lê Bình, 2503 0903 Bùi Tú");
     add("one of several", "Mã SV|Họ tên|SĐT\n2501|Lê An|0901\n25.02|Hồ Mai|0902\n2503|Bùi Tú|0903",
         "2501 0901 Lê An, 2502 0902 Hồ Mai, 2503 0903 Bùi Tú");
     add("a number beside somebody else's name", "Mã SV|Họ tên|SĐT\n2501|Lê Bình|0902",

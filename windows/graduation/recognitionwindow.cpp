@@ -252,11 +252,6 @@ void TN_udeCongNhanTN::takeTypedMark(int row) {
   grid_->setText(row, "diemTBCTK", rounded);
 }
 
-/// Those whose course isn't over.
-grades::Waiting TN_udeCongNhanTN::waitingStudents() const {
-  return grades::waitingAmong(grades::loadMarks(shownStudents()), grades::Period::all());
-}
-
 /// Rows without an outcome are left out: they must not overwrite what the register knows.
 QList<Recognised> TN_udeCongNhanTN::shownGraduates(const grades::Waiting& waiting) const {
   QList<Recognised> graduates;
@@ -301,7 +296,7 @@ QString TN_udeCongNhanTN::noteSaved(const grades::Waiting& waiting) {
 }
 
 bool TN_udeCongNhanTN::save() {
-  const grades::Waiting waiting = waitingStudents();
+  const grades::Waiting waiting = waitingStudents(shownStudents());
   store(shownGraduates(waiting));
   const QString hidden = noteSaved(waiting);
   if (!waiting.classes.isEmpty()) ShowInfoMsg(grades::openText(waiting.classes));
@@ -310,7 +305,7 @@ bool TN_udeCongNhanTN::save() {
 }
 
 void TN_udeCongNhanTN::saveAndArchive() {
-  const grades::Waiting waiting = waitingStudents();
+  const grades::Waiting waiting = waitingStudents(shownStudents());
   const QList<Recognised> graduates = shownGraduates(waiting);
   const QString reason = reasons_->currentKey();
   remember(kReasonSetting, reason);
@@ -325,8 +320,9 @@ void TN_udeCongNhanTN::saveAndArchive() {
                     .arg(leaving.size()) +
                 RowNames(*grid_, leaving, "hoten")))
     leaving.clear();
-  const Recorded stored = store(graduates, rowKeys(*grid_, leaving),
-                                {.reason = reason, .day = day_->date(), .note = note_->text()});
+  const Recorded stored = store(
+      graduates, rowKeys(*grid_, leaving),
+      {.reason = reason, .day = archives_->isChecked() ? day_->date() : QDate(), .note = note_->text()});
   WriteAudit(windowTitle() + " -> Lưu");
   const QString hidden = noteSaved(waiting);
 

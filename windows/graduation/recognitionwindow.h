@@ -30,7 +30,6 @@ class TN_udeCongNhanTN : public CohortWindow {
   void takeTypedMark(int row);
   void showPanel();
   void saveAndArchive();
-  grades::Waiting waitingStudents() const;
   QList<graduation::Recognised> shownGraduates(const grades::Waiting& waiting) const;
   graduation::Recorded store(const QList<graduation::Recognised>& graduates, const QStringList& leaving = {},
                              const records::Archiving& archiving = {});

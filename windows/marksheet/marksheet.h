@@ -51,6 +51,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   QList<int> openColumns() const;
   void goToFirstOpenCell(const QStringList& passedOver = {});
   QString auditSubject() const override;
+  QString openUnit() const override { return entry_.unit; }
   bool save() override;
   void store(const QList<marksheet::EditedCell>& cells);
   void takeBack();

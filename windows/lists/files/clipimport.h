@@ -1,15 +1,18 @@
 #pragma once
 #include <QSet>
+#include <functional>
 
 #include "grid/grid.h"
 
 /// What many windows offer as their tool "excel": the clipboard's cells, or a file's, to fill the window's
 /// grid with. The window stays open for work, and its grid takes every value as if it were typed; it is saved
-/// by its owner. Whose rows they are is told by the columns that have a `grid::Names`.
+/// by its owner. Whose rows they are is told by the columns that have a `grid::Names`. Where another course
+/// unit may be chosen in it meanwhile, `openUnit` gives the code of the one that is.
 ///
 ///     {"excel", "Cập nhật dữ liệu từ Windows Clipboard", "paste", Right::Edit, &TKB_Phong::importCells},
 ///     void TKB_Phong::importCells() { openClipImport(*grid_); }
-void openClipImport(grid::Grid& destination, const QString& listedClass = {});
+void openClipImport(grid::Grid& destination, const QString& listedClass = {},
+                    const std::function<QString()>& openUnit = {});
 
 // Which file does what, in the order of their work:
 //

@@ -95,6 +95,8 @@ const OtherName kOtherNames[] = {
     {"mã sv",                 isStudentNumber},
     {"mã số sv",              isStudentNumber},
     {"mã số sinh viên",       isStudentNumber},
+    {"mã hssv",               isStudentNumber},
+    {"mã số hssv",            isStudentNumber},
     {"học phần",              isNameOfUnit},
     {"môn học",               isNameOfUnit},
     {"tên môn học",           isNameOfUnit},

@@ -14,10 +14,12 @@
 #include "grid/sheettext.h"
 #include "rules/common/audit.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "system/oldfonts.h"
+#include "system/search.h"
 #include "widgets/combolist.h"
 #include "widgets/commandbar.h"
 #include "widgets/dialogs.h"
@@ -59,21 +61,34 @@ QString shortened(const QStringList& lines) {
   return lines.mid(0, kNamesShown).join('\n') + (lines.size() > kNamesShown ? "\n..." : "");
 }
 
+/// Sheets for a whole term have short names over their narrow columns, or numbers before the long ones.
+bool bearsName(const QString& caption, const CourseUnit& unit) {
+  static const QRegularExpression signs("\\W+");
+  const auto words = [](const QString& text) {
+    return ' ' + sys::plainLetters(text).replace(signs, " ").trimmed() + ' ';
+  };
+  return (!unit.name.isEmpty() && words(caption).contains(words(unit.name))) ||
+         (!unit.shortName.isEmpty() && words(caption) == words(unit.shortName));
+}
+
 /// Columns with the same caption are told apart by their groups.
 QString choiceText(const grid::Column& about) { return (about.group + ' ' + about.caption).simplified(); }
 
 }  // namespace
 
-void openClipImport(grid::Grid& destination, const QString& listedClass) {
-  auto* window = new tmClipImport(destination, listedClass);
+void openClipImport(grid::Grid& destination, const QString& listedClass,
+                    const std::function<QString()>& openUnit) {
+  auto* window = new tmClipImport(destination, listedClass, openUnit);
   window->show();
   window->readClipboard();
 }
 
-tmClipImport::tmClipImport(grid::Grid& destination, const QString& listedClass)
+tmClipImport::tmClipImport(grid::Grid& destination, const QString& listedClass,
+                           const std::function<QString()>& openUnit)
     : QDialog(destination.window()),
       destination_(&destination),
       listedClass_(listedClass),
+      openUnit_(openUnit),
       bar_(new ui::CommandBar(this)),
       grid_(new grid::Grid),
       fromTop_(new QCheckBox("Copy bỏ qua dòng ẩn, bắt đầu từ dòng 1.")),
@@ -201,6 +216,12 @@ void tmClipImport::load(QList<QStringList> rows) {
     throw Refusal(otherNumbers);
   const int columns = int(choices.size());
   women_ = headings.women;
+  unit_.clear();
+  hasUnits_ = false;
+  captions_.clear();
+  for (const qsizetype line : headings.lines)
+    for (qsizetype column = 0; column < rows[line].size(); ++column)
+      if (choices[column].isEmpty()) captions_ += rows[line][column];
   {
     const grid::Grid::Loading loading(*grid_);
     QList<grid::Column> shown{{"~owner", "Ghi cho", 235, grid::Cell::Text, grid::Locked}};
@@ -310,6 +331,21 @@ void tmClipImport::choose(int column, const QString& destinationKey) {
   showOwners();
 }
 
+/// A sheet for a whole term has a column for each unit, and the term's average stands under the caption of a
+/// unit's final mark. What the open unit gets, the user says anew for each.
+void tmClipImport::followUnit() {
+  const QString unit = destination_ && openUnit_ ? openUnit_() : QString();
+  if (unit == unit_) return;
+  unit_ = unit;
+  const auto isItsColumn = [about = GetHocPhanInfo(unit)](const QString& caption) {
+    return bearsName(caption, about);
+  };
+  hasUnits_ = hasUnits_ || std::ranges::any_of(captions_, isItsColumn);
+  for (int column = 1; hasUnits_ && column <= columnCount(); ++column)
+    if (const int to = destination_->column(grid_->code(1, column + kOwners)); to > 0)
+      if (!destination_->columnAt(to).locked) setChoice(column, {});
+}
+
 ColumnChoice tmClipImport::choices() const {
   ColumnChoice columns;
   for (int column = 1; column <= columnCount(); ++column) columns << grid_->code(1, column + kOwners);
@@ -324,6 +360,7 @@ void tmClipImport::recallChoices() {
   if (!destination_) return;
   for (int column = 1; column <= columnCount(); ++column)
     if (const QString key = GetConfig(choiceKey(column)); !key.isEmpty()) setChoice(column, key);
+  unit_.clear();  // it may be the last unit's column
   showOwners();
 }
 
@@ -349,6 +386,7 @@ int tmClipImport::firstRow() const {
 }
 
 void tmClipImport::showOwners() {
+  followUnit();
   QString shares;
   try {
     decide();
@@ -441,6 +479,7 @@ QString tmClipImport::question(const QList<QStringList>& imported, const ColumnC
 void tmClipImport::update() {
   QList<QStringList> imported = rows();
   if (imported.isEmpty() || !destination_) return ShowInfoMsg("Không có dữ liệu để cập nhật");
+  followUnit();
   const ColumnChoice columns = choices();
   const auto isLocked = [&](const Feed& feed) { return destination_->columnAt(feed.to).locked; };
   if (std::ranges::all_of(feedsOf(imported, columns, *destination_), isLocked))

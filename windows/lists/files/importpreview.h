@@ -17,7 +17,8 @@ struct Tool;
 class tmClipImport : public QDialog {
   Q_OBJECT
  public:
-  explicit tmClipImport(grid::Grid& destination, const QString& listedClass = {});
+  explicit tmClipImport(grid::Grid& destination, const QString& listedClass = {},
+                        const std::function<QString()>& openUnit = {});
 
   void readClipboard();
   /// Captions of the destination over the rows choose their columns.
@@ -41,6 +42,7 @@ class tmClipImport : public QDialog {
   void clearCells();
   int columnCount() const;  ///< imported ones
   void setChoice(int column, const QString& destinationKey);
+  void followUnit();
   lists::ColumnChoice choices() const;
   QList<QStringList> rows() const;
   void keepChoices() const;
@@ -55,6 +57,10 @@ class tmClipImport : public QDialog {
 
   QPointer<grid::Grid> destination_;
   const QString listedClass_;
+  const std::function<QString()> openUnit_;
+  QString unit_;           ///< for which the columns are chosen
+  QStringList captions_;   ///< over columns that the list doesn't have
+  bool hasUnits_ = false;  ///< the imported table has a column for each unit
   ui::CommandBar* bar_;
   grid::Grid* grid_;
   QCheckBox *fromTop_, *byCode_;

@@ -18,6 +18,12 @@ constexpr char kAbsent[] = "không có trong danh sách";
 
 Target leftOut(const QString& why) { return {.kind = Target::LeftOut, .why = why}; }
 
+/// However people space it.
+QString classForm(const QString& text) {
+  static const QRegularExpression signs("\\W");
+  return sys::plainLetters(text).remove(signs);
+}
+
 class Finder : ImportedTable {
  public:
   Finder(const QList<QStringList>& rows, const ColumnChoice& chosen, const grid::Grid& list, bool firstIsCode,
@@ -36,7 +42,8 @@ class Finder : ImportedTable {
   bool saySame(qsizetype one, qsizetype other) const;
   void leaveContradictions(QList<Target>& targets) const;
   qsizetype classColumn() const;
-  QStringList classes() const;
+  QString classInTitle(qsizetype row, const QSet<QString>& own) const;
+  QStringList classes(const QSet<QString>& own) const;
   void leaveOtherClasses(Targets& targets) const;
   void noteStudents(QList<Target>& targets) const;
 
@@ -195,41 +202,62 @@ qsizetype Finder::classColumn() const {
   return hasColumn(list_, isClass) ? -1 : headings_.classes;
 }
 
-/// Of each record. Merged cells hold for the lines below.
-QStringList Finder::classes() const {
+/// "Lớp: Điện 1 - Sĩ số: 35" and "Lớp: Điện 1 (tiếp)" name the class "Điện 1", but "Lớp: Điện 1-B" another.
+QString Finder::classInTitle(qsizetype row, const QSet<QString>& own) const {
+  static const QRegularExpression title("^lớp ?: ?(.*)$", QRegularExpression::CaseInsensitiveOption),
+      end(" ?[(,;]| [-–]|$"), further(" ?\\(.*$|( [-–]|[,;])? \\p{Lu}\\p{L}*( \\p{Ll}+)*:.*$");
+  for (qsizetype column = 0; column < rows_[row].size(); ++column) {
+    const QRegularExpressionMatch match = title.match(cell(row, column));
+    if (!match.hasMatch()) continue;
+    QString name = match.captured(1);
+    while (name.isEmpty() && ++column < rows_[row].size()) name = cell(row, column);
+    for (const QRegularExpressionMatch& part : end.globalMatch(name))
+      if (const QString whole = name.first(part.capturedStart()); own.contains(classForm(whole)))
+        return whole;
+    return name.remove(further);
+  }
+  return {};
+}
+
+/// Of each record. Merged cells hold for the lines below, and so do titles where no column tells.
+QStringList Finder::classes(const QSet<QString>& own) const {
   const qsizetype column = classColumn();
   QStringList classes(rows_.size());
   QString last;
-  for (qsizetype row = 0; row < rows_.size() && column >= 0; ++row) {
-    if (lines_[row] != Line::Record) continue;
-    if (const QString text = cell(row, column); !text.isEmpty()) last = text;
-    classes[row] = last;
+  for (qsizetype row = 0; row < rows_.size(); ++row) {
+    const bool isRecord = lines_[row] == Line::Record;
+    const QString text = column < 0 ? classInTitle(row, own) : isRecord ? cell(row, column) : QString();
+    if (!text.isEmpty()) last = text;
+    if (isRecord) classes[row] = last;
   }
   return classes;
 }
 
 /// Whoever would be new, or has only the name of somebody here, belongs into his own class. One that all
-/// lines name may be this one by another name.
+/// lines name may be this one by another name; most files have one in their title.
 void Finder::leaveOtherClasses(Targets& targets) const {
-  const QStringList classes = this->classes();
-  static const QRegularExpression signs("\\W");
-  const auto formOf = [](const QString& text) { return sys::plainLetters(text).remove(signs); };
-  QSet<QString> own{formOf(listedClass_)}, named;
-  for (int row = 1; row <= list_.rowCount(); ++row) own += formOf(list_.text(row, "lop"));
+  QSet<QString> own{classForm(listedClass_)}, named;
+  for (int row = 1; row <= list_.rowCount(); ++row) own += classForm(list_.text(row, "lop"));
   own.remove({});
-  for (const QString& name : classes) named += formOf(name);
+  const QStringList classes = this->classes(own);
+  for (const QString& name : classes) named += classForm(name);
   named.remove({});
-  if (own.isEmpty() || named.isEmpty()) return;
+  if (own.isEmpty() || named.size() < (classColumn() < 0 ? 2 : 1)) return;
   const bool isOneOther = named.size() == 1 && !own.contains(*named.begin());
   for (qsizetype row = 0; row < rows_.size(); ++row) {
     const Target& target = targets.lines[row];
     const bool isNamesake = target.byName && isBornAlike(target.row, row) != true;
-    if ((target.kind != Target::New && !isNamesake) || own.contains(formOf(classes[row]))) continue;
-    if (isOneOther)
+    if ((target.kind != Target::New && !isNamesake) || own.contains(classForm(classes[row]))) continue;
+    if (isOneOther) {
       targets.doubts = {
           QString("Các dòng đều ghi lớp \"%1\". Chỉ cập nhật nếu đó là lớp này.").arg(classes[row])};
-    else
-      targets.lines[row] = leftOut(classes[row].isEmpty() ? "không ghi lớp" : "lớp khác: " + classes[row]);
+      continue;
+    }
+    targets.lines[row] = leftOut(classes[row].isEmpty() ? "không ghi lớp" : "lớp khác: " + classes[row]);
+    if (!named.intersects(own))
+      targets.doubts = {
+          "Bảng chỉ ghi tên những lớp khác. Nếu lớp này có tên khác trong bảng, hãy chép riêng phần của "
+          "lớp."};
   }
 }
 

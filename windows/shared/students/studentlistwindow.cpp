@@ -209,7 +209,8 @@ void StudentListWindow::importCells() {
   if (!grid_->isEditable()) throw Refusal("Không có quyền thêm hồ sơ sinh viên");
   QSet<QString> classes;
   for (const QString& student : shownStudents()) classes += student.left(kClassCode);
-  openClipImport(*grid_, classes.size() == 1 ? GetLopHPInfo(*classes.begin()) : QString());
+  openClipImport(*grid_, classes.size() == 1 ? GetLopHPInfo(*classes.begin()) : QString(),
+                 [this] { return openUnit(); });
 }
 
 void StudentListWindow::print() { print({}, {}); }

@@ -65,6 +65,9 @@ class StudentListWindow : public ChildWindow {
   /// By that column, or by another one.
   bool passesMarkFilter(int row, int column = 0) const;
 
+  /// The course unit that is chosen in the window, if any is.
+  virtual QString openUnit() const { return {}; }
+
   void clipSelected();
   void clipAll();
   void importCells();
