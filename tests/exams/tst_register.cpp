@@ -1,4 +1,6 @@
 #include <QCheckBox>
+#include <QClipboard>
+#include <QLabel>
 #include <QtTest>
 
 #include "grid/listing.h"
@@ -206,6 +208,31 @@ class Register : public QObject {
     answers.give(true);
     import({"2"});
     QCOMPARE(stored(0), (RegisterEntry{Process::Normal, {2}, "Ốm"}));
+  }
+
+  /// General education, of which its teacher's list has a part of the class, or an elective.
+  void aColumnMayLackWhoDoesNotTakeTheUnit() {
+    db().exec("update udeHocPhan set btvh = 1 where mahp = ?", {unit_});
+    db().exec("update udeHoSoSV set btvh = case mahs when ? then 0 else 1 end", {students_[1]});
+    change(2, otherUnit_, [](RegisterEntry& entry) { entry.state = Process::Exempt; });
+    Answers answers;
+    udeCamThi window(class_);
+    grid::Grid& list = window.grid();
+    const auto paste = [&] {
+      list.setCurrentCell(1, "VangLTK");
+      QGuiApplication::clipboard()->setText("1\n2\n3");
+      list.paste();
+      return list.text(2, "VangLTK");
+    };
+    for (const auto& [unit, row] : {std::pair(unit_, 2), {otherUnit_, 3}}) {
+      chooseIn(window, "cboHocPhan", unit);
+      QCOMPARE(paste(), "");
+      QVERIFY(list.viewport()->findChild<QLabel*>("halt")->text().contains(
+          "có thể thiếu " + list.text(row, "hoten") + ", nên"));
+    }
+    db().exec("update udeHoSoSV set btvh = null");  // nobody has told yet who takes it
+    chooseIn(window, "cboHocPhan", unit_);
+    QCOMPARE(paste(), "2");
   }
 
   void savingKeepsFeesAndWhatOthersStored() {

@@ -1739,6 +1739,26 @@ class MarkSheet : public QObject {
             text.contains("Người in"));
   }
 
+  void theListOfAGeneralTeacherLacksTheOthers() {
+    const Taught taught("KC01", "10201");
+    gClipSV = taught.students;
+    db().exec("update udeHoSoSV set btvh = case mahs when ? then 0 else 1 end", {taught.students[1]});
+    udeBTVH window;
+    grid::Grid& grid = window.grid();
+    const QString before = taught.stored(0, "1030901");
+    const auto paste = [&] {
+      grid.setCurrentCell(1, "1030901KD98");
+      QGuiApplication::clipboard()->setText("1\n2\n3");
+      grid.paste();
+      return taught.stored(0, "1030901");
+    };
+    QCOMPARE(paste(), before);
+    QVERIFY(grid.viewport()->findChild<QLabel*>("halt")->text().contains("có thể thiếu " +
+                                                                         grid.text(2, "hoten") + ", nên"));
+    db().exec("update udeHoSoSV set btvh = null");  // nobody has told yet who takes it
+    QVERIFY(paste() != before);
+  }
+
   void supplementaryMarks() {
     const Taught taught;
     gClipSV = {"101019999999", taught.students[0], taught.students[1]};

@@ -7,8 +7,10 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
+#include "rules/common/persons/takers.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
+#include "rules/exams/register/eligibility.h"
 #include "rules/marksheet/supplementary.h"
 #include "system/numberformat.h"
 #include "windows/base/gridhelpers.h"
@@ -111,6 +113,23 @@ void udeBTVH::showMarks() {
         grid_->setCellColours(row, key, marksheet::colour::of(state));
       }
   }
+}
+
+QSet<QString> udeBTVH::leftOut(const QStringList& columns) const {
+  QSet<QString> others = StudentListWindow::leftOut(columns);
+  for (const auto& [unit, sheet] : units_) {
+    QStringList ofUnit;
+    for (const QString& column : columns)
+      if (column.startsWith(unit)) ofUnit += column.mid(kCourseUnitCode);
+    if (ofUnit.isEmpty()) continue;
+    const Remarks notTaking = besideTakers(unit, students_);
+    QHash<QString, grades::MarkLine> lines;
+    for (const grades::MarkLine& line : sheet.lines())
+      if (!notTaking.contains(line.student)) lines.insert(line.student, line);
+    others |=
+        QSet<QString>(notTaking.keyBegin(), notTaking.keyEnd()) | exams::notListedFor(ofUnit, unit, lines);
+  }
+  return others;
 }
 
 void udeBTVH::store(const QList<marksheet::EditedCell>& cells) {

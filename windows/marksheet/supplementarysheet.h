@@ -16,6 +16,7 @@ class udeBTVH : public StudentListWindow {
   void readMarks();
   void showMarks();
   void store(const QList<marksheet::EditedCell>& cells);
+  QSet<QString> leftOut(const QStringList& columns) const override;
   void listRetakes();
 
   static const ToolOf<udeBTVH> kTools[];

@@ -52,6 +52,13 @@ Remarks notTaking(const QString& unit, const QStringList& students) {
   return others;
 }
 
+Remarks besideTakers(const QString& unit, const QStringList& students) {
+  const Remarks others = notTaking(unit, students);
+  if (others.isEmpty()) return {};
+  const StudentRows ticked(students, "select mahs from udeHoSoSV where btvh = 1 and mahs %1");
+  return ticked.begin() == ticked.end() ? Remarks() : others;
+}
+
 QHash<QString, QString> lackingInPlan(const QString& unit, const QStringList& students) {
   QStringList classes;
   for (const QString& student : students) classes += student.left(kClassCode);

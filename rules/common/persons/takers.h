@@ -9,6 +9,9 @@
 Condition takersOf(const QString& unit);
 /// The others of some students, with the reason.
 Remarks notTaking(const QString& unit, const QStringList& students);
+/// The same beside others who are ticked as taking general education. While nobody is, the school hasn't told
+/// yet who does.
+Remarks besideTakers(const QString& unit, const QStringList& students);
 
 /// Among the students those whose classes lack the unit in their study plans, each with the code of another
 /// one of the same name there, or an empty one. Classes without a plan lack nothing, nor do those with a unit

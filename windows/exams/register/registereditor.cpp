@@ -8,6 +8,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/takers.h"
 #include "rules/common/replacing.h"
 #include "rules/exams/register/retakelist.h"
 #include "rules/grades/register/absences.h"
@@ -342,6 +343,17 @@ QList<exams::RegisterEdit> udeCamThi::SaveTotNghiep() const {
       edits.append({student, subject, seen, now});
     }
   return edits;
+}
+
+QSet<QString> udeCamThi::leftOut(const QStringList& columns) const {
+  QSet<QString> others = StudentListWindow::leftOut(columns);
+  if (view_ != View::Unit) return others;
+  const QStringList students = shownStudents();
+  const Remarks notTaking = besideTakers(unit_.code, students);
+  for (const QString& student : students)
+    if (notTaking.contains(student) || seen_.entry(student, unit_.code).state == Process::Exempt)
+      others += student;
+  return others;
 }
 
 /// An old list that comes back would admit whoever has missed more since.

@@ -30,6 +30,7 @@ class udeCamThi : public StudentListWindow {
   QList<exams::RegisterEdit> SaveTotNghiep() const;
   void askAboutLostAbsences(QList<exams::RegisterEdit>& edits) const;
   void keepAbsences(exams::RegisterEdit& edit) const;
+  QSet<QString> leftOut(const QStringList& columns) const override;
   bool save() override;
   void saveList() { save(); }
   /// Reads the list anew, with what isn't stored in it.
