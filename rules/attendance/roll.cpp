@@ -12,6 +12,7 @@
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/meantfor.h"
+#include "rules/common/persons/takers.h"
 #include "rules/common/requireright.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/register/eligibility.h"
@@ -256,13 +257,15 @@ QList<Sitting> dailySittings(const Roll& roll, QDate from, QDate to) {
 }
 
 Excused needNotAttend(const QStringList& students, const QString& unit) {
-  Excused excused;
+  const Remarks others = besideTakers(unit, students);
+  Excused excused{.students = {others.keyBegin(), others.keyEnd()}};
   // Without an exam the first test already gives a final mark.
   if (!GetMaDiemTrongSo(unit, grades::Lan::First).isEmpty())
-    for (const QString& student : exams::passedAhead(unit, students)) excused.passed += student;
+    for (const QString& student : exams::passedAhead(unit, students)) excused.students += student;
   for (const grades::StudentMarks& student : grades::loadMarks(students, {.units = {unit}}))
     if (grades::CoDiemThanhPhan(student.marks(unit, grades::studiesAgain(student, unit))))
       excused.broughtAlong += student.code;
+  excused.students |= excused.broughtAlong;
   return excused;
 }
 

@@ -67,12 +67,12 @@ QList<Sitting> timetabledSittings(const Roll& roll, const QList<AbsenceRecord>& 
 /// One for each whole day.
 QList<Sitting> dailySittings(const Roll& roll, QDate from, QDate to);
 
-/// Students who need not attend, since they passed the unit before the others or brought its mark along.
+/// Students who need not attend: they passed the unit before the others, brought its mark along, or don't
+/// take it beside others who do.
 struct Excused {
-  QSet<QString> passed, broughtAlong;
-  bool contains(const QString& student) const {
-    return passed.contains(student) || broughtAlong.contains(student);
-  }
+  QSet<QString> students;
+  QSet<QString> broughtAlong;  ///< of them
+  bool contains(const QString& student) const { return students.contains(student); }
 };
 Excused needNotAttend(const QStringList& students, const QString& unit);
 

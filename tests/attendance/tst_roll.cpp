@@ -393,6 +393,15 @@ class TakingTheRoll : public QObject {
     QVERIFY(!list.editCell(2, kMondayTheory, "2"));
     QVERIFY(list.editCell(3, kMondayTheory, "2"));
     QVERIFY(!list.editCell(4, kMondayTheory, "2"));
+    db().exec("update udeHocPhan set btvh = 1 where mahp = ?", {roll_.unit});
+    QVERIFY(!needNotAttend(students_, roll_.unit).contains(students_[3]));  // nobody is ticked yet
+    db().exec("update udeHoSoSV set btvh = 1 where mahs = ?", {students_[4]});
+    window->DoToolBar("refresh");
+    list.setCurrentCell(1, kMondayTheory);
+    QTest::keyClick(&list, Qt::Key_Return);
+    QVERIFY(!list.editCell(5, kMondayTheory, "2"));
+    QVERIFY(list.editCell(6, kMondayTheory, "2"));
+    db().exec("update udeHocPhan set btvh = 0 where mahp = ?", {roll_.unit});
     db().exec("delete from udeCongThuc where MaDiem = 'KD01'");  // the first test gives a final mark
     QVERIFY(!needNotAttend(students_, roll_.unit).contains(students_[2]));
     QVERIFY_THROWS_EXCEPTION(Refusal, miss(0, kMonday, "2"));

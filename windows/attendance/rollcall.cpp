@@ -381,8 +381,7 @@ bool udeDiemdanh::mayEnter(int row, int column) const {
 }
 
 QSet<QString> udeDiemdanh::leftOut(const QStringList& columns) const {
-  return StudentListWindow::leftOut(columns) | excused_.passed | excused_.broughtAlong |
-         whoCancelled(roll_.owner);
+  return StudentListWindow::leftOut(columns) | excused_.students | whoCancelled(roll_.owner);
 }
 
 void udeDiemdanh::chooseColumn(int column) {
