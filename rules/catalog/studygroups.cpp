@@ -18,6 +18,7 @@
 #include "rules/common/persons/recordnews.h"
 #include "rules/common/persons/studentmoves.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/common/persons/takers.h"
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
@@ -367,14 +368,17 @@ Enrolled Nhom_DangKy(const QString& group, const QStringList& students, const gr
 
 Enrolled Nhom_DangKy_Lop(const QString& group, const QString& classCode,
                          const grades::StudiesAgain& decided) {
+  sql::Transaction transaction(db());
   requireRight(kEnrolClass, Right::Edit);
-  return enrol(group,
-               sql::textsIn(db().query(
-                   "select mahs from udeHoSoSV where mahs like ? and (luu = 0 or luu is null) and not exists "
-                   "(select 1 from udeLopHocPhanCT m where m.mahs = udeHoSoSV.mahs and m.malopHP = ? and "
-                   "m.Huy = 1) order by stt, mahs",
-                   {classCode + '%', group})),
-               decided);
+  QStringList students = sql::textsIn(
+      db().query("select mahs from udeHoSoSV where mahs like ? and (luu = 0 or luu is null) and not exists "
+                 "(select 1 from udeLopHocPhanCT m where m.mahs = udeHoSoSV.mahs and m.malopHP = ? and "
+                 "m.Huy = 1) order by stt, mahs",
+                 {classCode + '%', group}));
+  storeWithout(besideTakers(group, students), students);
+  const Enrolled enrolled = enrol(group, students, decided);
+  transaction.commit();
+  return enrolled;
 }
 
 QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students, const QString& command,

@@ -65,7 +65,8 @@ struct Enrolled {
 /// the user decides that he studies it again (studyplaces.h).
 Enrolled Nhom_DangKy(const QString& group, const QStringList& students,
                      const grades::StudiesAgain& decided = {});
-/// The students of a class who haven't left the school, nor cancelled in the group.
+/// The students of a class who haven't left the school, nor cancelled in the group. Who doesn't take the unit
+/// beside others there is left out and named.
 Enrolled Nhom_DangKy_Lop(const QString& group, const QString& classCode,
                          const grades::StudiesAgain& decided = {});
 /// Takes students out of a group, with the right to edit in the `command` or what else it asks. Those who

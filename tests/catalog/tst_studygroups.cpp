@@ -53,6 +53,7 @@ class TestStudyGroups : public QObject {
   void payersStay();
   void registeringNeedsItsRight();
   void whoseClassHasTheUnitUnderAnotherCodeIsNamed();
+  void ofAClassOnlyWhoTakesGeneralEducationComes();
   void lessonsAreStoredAsShown();
   void templateIsTakenWholeOrNotAtAll();
 };
@@ -232,6 +233,19 @@ void TestStudyGroups::whoseClassHasTheUnitUnderAnotherCodeIsNamed() {
   QCOMPARE(answers.shown.last().section("\n\n", 1).split('\n').mid(1),
            QStringList{GetHoSoSV(kClass + "01").name + ": " + GetLopHPInfo(kClass)});
   gClipSV.clear();
+}
+
+void TestStudyGroups::ofAClassOnlyWhoTakesGeneralEducationComes() {
+  const QString unit = "1010999", taker = kClass + "01", other = kClass + "02";
+  db().exec("insert into udeHocPhan (mahp, TenHP, btvh) values (?, N'Toán bổ túc', 1)", {unit});
+  for (const char* group : {"2501", "2502"})
+    db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'N')", {unit + group});
+  db().exec("update udeHoSoSV set btvh = 1 where mahs = ?", {taker});
+  Answers answers;
+  QCOMPARE(catalog::Nhom_DangKy_Lop(unit + "2501", kClass).members, 1);
+  QVERIFY(answers.shown.join('|').startsWith("Bỏ qua vì không học Toán bổ túc: " + GetHoSoSV(other).name));
+  db().exec("update udeHoSoSV set btvh = 0");
+  QVERIFY(catalog::Nhom_DangKy_Lop(unit + "2502", kClass).members > 2);
 }
 
 void TestStudyGroups::lessonsAreStoredAsShown() {
