@@ -19,7 +19,7 @@ struct Edits {
   sql::Recordset& now;  ///< the same rows, and new ones behind them
   Lines lines;
   EditedIn where = EditedIn::Record;
-  Replacing decided = {};  ///< about whom `requireCorrections` has named
+  Replacing decided = {};  ///< about whom the rules have named
 
   /// Of a new record: whether the field holds anything.
   bool changed(int record, const QString& field) const;

@@ -47,7 +47,8 @@ sql::Recordset loadRecord(const QString& code) {
   return db().query(selectRecords(tableOf(code)) + " where mahs = ?", {code});
 }
 
-void saveRecord(const sql::Row& seen, const QHash<QString, sql::Value>& values, const QString& command) {
+void saveRecord(const sql::Row& seen, const QHash<QString, sql::Value>& values, const QString& command,
+                const Replacing& decided) {
   const QString code = seen.text("mahs").trimmed(), table = tableOf(code);
   const sql::Recordset stored =
       db().query(selectRecords(table) + " where ID = ? and mahs = ?", {seen["ID"], code});
@@ -63,7 +64,7 @@ void saveRecord(const sql::Row& seen, const QHash<QString, sql::Value>& values, 
     now.set(0, field.name, typed);
   }
   joining.finish();
-  const Edits edits{table, stored, now, {0}};
+  const Edits edits{table, stored, now, {0}, EditedIn::Record, decided};
   isStudent(code) ? saveStudents(code.left(kClassCode), edits, Order::Leave, command)
                   : saveStaff(code, edits, Order::Leave);
 }

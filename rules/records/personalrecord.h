@@ -18,7 +18,8 @@ sql::Recordset loadRecord(const QString& code);
 /// Stores values by their fields into the record as it is now, so that what others changed in other fields
 /// stays. Refuses where they changed the same since it was `seen`. A student's can be stored by the rights of
 /// another `command` than the list of students.
-void saveRecord(const sql::Row& seen, const QHash<QString, sql::Value>& values, const QString& command = {});
+void saveRecord(const sql::Row& seen, const QHash<QString, sql::Value>& values, const QString& command = {},
+                const Replacing& decided = {});
 
 struct Page {
   QString table, caption;

@@ -19,12 +19,14 @@
 #include "rules/common/session.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/absences.h"
+#include "rules/grades/results/periodresult.h"
 #include "rules/records/access.h"
 #include "rules/records/bilingual.h"
 #include "rules/records/corrections.h"
 #include "rules/records/filenumbers.h"
 #include "rules/records/studentnumbers.h"
 #include "sql/lock.h"
+#include "system/numberformat.h"
 
 namespace records {
 namespace {
@@ -99,6 +101,45 @@ QList<HistoryLine> newArchiveReasons(const Edits& edits, const QList<int>& chang
   return lines;
 }
 
+/// The averages that a class has in the terms that are over, by student and term.
+using PastAverages = QMap<QString, QMap<int, double>>;
+PastAverages pastAverages(const QString& classCode) {
+  PastAverages averages;
+  for (const grades::StudentMarks& student : grades::loadMarks(grades::studentsOf(classCode))) {
+    int last = 0;
+    for (const auto& [term, course] : student.rules->plan)
+      if (std::exchange(last, term) != term)
+        if (const auto average = grades::averageWhenOver(student, grades::Period::term(term)))
+          averages[student.code].insert(term, *average);
+  }
+  return averages;
+}
+
+/// Whether somebody takes general education counts for all his terms, also for those before he began.
+void requirePastAverages(const PastAverages& before, const QString& classCode, const Replacing& decided) {
+  const PastAverages now = pastAverages(classCode);
+  const QString format = grades::GetDiemFormat(classCode);
+  QMap<QString, QString> others;
+  for (const auto& [student, terms] : before.asKeyValueRange()) {
+    QStringList changed;
+    for (const auto& [term, average] : terms.asKeyValueRange()) {
+      const QMap<int, double> his = now.value(student);
+      const QString old = sys::formatNumber(average, format),
+                    next = his.contains(term) ? sys::formatNumber(his[term], format) : "chưa có";
+      if (old != next) changed += QString("%2 → %3 (học kỳ %1)").arg(term).arg(old, next);
+    }
+    // A question about his name is another one.
+    if (!changed.isEmpty()) others.insert(student + "btvh", changed.join(", "));
+  }
+  requireDecided(
+      decided,
+      "Dấu \"Học bổ túc văn hóa\" tính cho cả khóa học. Ai bắt đầu giữa khóa thì trước đó hãy đánh dấu "
+      "Miễn thi(M) hoặc Hoãn thi(C) ở những học phần đã qua. Ai thôi học thì để nguyên dấu này, và "
+      "đánh dấu Miễn thi(M) ở những học phần còn lại.\n\n"
+      "Nếu lưu bây giờ, điểm trung bình của học kỳ đã qua sẽ đổi:",
+      others, [](const QString& one) { return GetHoSoSV(one.left(kStudentCode)).name; });
+}
+
 /// Numbers name the photos of applicants and, where the school shows them, those of students.
 void takePhotosAlong(const Edits& edits, const QList<int>& changed) {
   QHash<QString, QString> renumbered;
@@ -163,6 +204,9 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
   refuseTakenNumbers(edits, changed);
   const QList<HistoryLine> history = newArchiveReasons(edits, changed);
   requireCorrections(edits);
+  const bool isTicked = std::ranges::any_of(
+      changed, [&](int record) { return !edits.now.isAdded(record) && edits.changed(record, "btvh"); });
+  const PastAverages averages = isTicked ? pastAverages(classCode) : PastAverages();
   completeRecords(edits);
   if (edits.where == EditedIn::Admissions) takeSchoolsOfPackages(edits.now, changed);
   if (order == Order::Store) {
@@ -175,6 +219,7 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
   takePhotosAlong(edits, changed);
   followInEnglish(edits);  // while it can tell the new ones
   edits.now.update();
+  if (isTicked) requirePastAverages(averages, classCode, edits.decided);
   if (!history.isEmpty()) AddQTHT(history);
   transaction.commit();
 }

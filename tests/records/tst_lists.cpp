@@ -584,6 +584,55 @@ class Lists : public QObject {
     QCOMPARE(QImage(GetHinhPath(student)).width(), 30);
   }
 
+  /// It counts for terms that are over, too. Who begins later is exempt in them, or sits their exams later.
+  void theTickForGeneralEducationNamesTheAveragesThatItChanges() {
+    const TreeChoice lop = runningClass();
+    const QString unit = one("select min(mahp) from udeHocBong where Malop = ? and lanhb = 1", {lop.code});
+    SetConfig("btvh", "1");
+    db().exec("update udeSysFields set ViewList = 1 where TenField = 'btvh'");
+    db().exec("update udeHocPhan set btvh = 1 where mahp = ?", {unit});
+    db().exec("update udeHoSoSV set btvh = case when right(mahs, 2) < '04' then 0 else 1 end");
+    db().exec("delete from udediem10101 where mahp = ? and right(mahs, 2) < '04'", {unit});
+    const auto ticked = [&] {
+      QString ticks;
+      for (const sql::Row row :
+           db().query("select top 5 btvh from udeHoSoSV where mahs like ? order by mahs", {lop.code + '%'}))
+        ticks += row.text(0);
+      return ticks;
+    };
+    Answers answers;
+    udeListHosoSV list(lop);
+    const auto tick = [&](const QString& serial) {
+      QVERIFY(list.grid().editCell(list.grid().findRow(lop.code + serial), "btvh", "1"));
+      list.DoToolBar("save");
+    };
+    answers.give(false);
+    tick("01");
+    QVERIFY2(answers.shown.last().contains(GetHoSoSV(lop.code + "01").name + ": 5.32 → 4.18 (học kỳ 1)\n"),
+             qPrintable(answers.shown.last()));
+    QCOMPARE(ticked(), "00011");
+    QVERIFY(list.hasChanges());
+    answers.give(true);
+    list.DoToolBar("save");
+    QCOMPARE(ticked(), "10011");
+
+    db().execMany("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, ?)",
+                  {{lop.code + "02", unit, 0}, {lop.code + "03", unit, 1}});
+    tick("02");
+    tick("03");
+    QCOMPARE(ticked(), "11111");
+
+    udeHoso record({"sv", lop.code + "04"});
+    type(record.grid(), "BTVH", "0");
+    answers.give(false);
+    record.DoToolBar("save");
+    QVERIFY(record.hasChanges());
+    QCOMPARE(ticked(), "11111");
+    answers.give(true);
+    record.DoToolBar("save");
+    QCOMPARE(ticked(), "11101");
+  }
+
   void pagesAreEditedAndResultsCancelled() {
     const QString student = runningClass().code + "01";
     db().exec(

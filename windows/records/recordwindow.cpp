@@ -9,6 +9,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recordnews.h"
+#include "rules/common/replacing.h"
 #include "rules/common/visibility.h"
 #include "rules/records/access.h"
 #include "rules/records/personalrecord.h"
@@ -222,16 +223,12 @@ void udeHoso::LoadTabHoso() {
 }
 
 bool udeHoso::save() {
+  if ((isOnSheet() && !SaveHoso()) || (isOnListPage() && !SaveTabHoso())) return false;
   if (!chosenPhoto_.isNull()) {
     records::storePhoto(maHoso_, chosenPhoto_);
     chosenPhoto_ = {};
   }
-  if (isOnSheet())
-    SaveHoso();
-  else if (isOnListPage() && !SaveTabHoso())
-    return false;
-  else if (page_ == kResultsPage)
-    HuyKetQua();
+  if (page_ == kResultsPage) HuyKetQua();
   SetupPage();
   if (table_ == records::kStudentTable)
     emit recordNews().studentChanged(maHoso_);
@@ -240,10 +237,14 @@ bool udeHoso::save() {
   return true;
 }
 
-void udeHoso::SaveHoso() {
+/// False when averages are to stay that would change with it.
+bool udeHoso::SaveHoso() {
   if (record_.isEmpty()) throw Refusal("Không tìm thấy hồ sơ này");
   try {
-    records::saveRecord(record_.first(), sheet_->changedValues());
+    const Replacing decided = askBeforeReplacing([this](const Replacing& now) {
+      if (now.kept.isEmpty()) records::saveRecord(record_.first(), sheet_->changedValues(), {}, now);
+    });
+    return decided.kept.isEmpty();
   } catch (const Overtaken&) {
     sheet_->readAgain(record_, maHoso_);
     throw;

@@ -34,7 +34,7 @@ class udeHoso : public ChildWindow {
   bool isOnSheet() const;
   bool isOnListPage() const;
   bool save() override;
-  void SaveHoso();
+  bool SaveHoso();
   bool SaveTabHoso();
   QList<qint64> emptiedRecords() const;
   void storeTab();
