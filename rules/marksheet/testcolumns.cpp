@@ -189,7 +189,7 @@ void XoaCotKiemTra(const MarkEntry& entry, const QString& key) {
   refuseFor(open.gate.refusal(*column));
   QStringList changed;
   for (const QString& student : open.students) {
-    if (!open.sheet.stored(student, key)) continue;
+    if (!open.sheet.stored(student, key) || open.gate.gone().contains(student)) continue;
     if (isGroup(entry.owner)) requireScope(student);
     refuseFor(open.gate.lockRefusal(open.sheet.line(student), *column));
     open.sheet.enter(student, *column, {});

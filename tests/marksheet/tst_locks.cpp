@@ -85,6 +85,26 @@ class Locks : public QObject {
     QVERIFY(mayEnter(taught, "KDZZ0"));
   }
 
+  /// He has cancelled here.
+  void aDeletedTestTakesNoMarkThatSomebodyGotElsewhere() {
+    const Taught taught;
+    const grades::MarkEntry here{grades::kMarkSheetCommand, taught.unit, taught.unit + "2598"},
+        there{grades::kMarkSheetCommand, taught.unit, taught.unit + "2599"};
+    for (const grades::MarkEntry& group : {here, there}) {
+      db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'N')", {group.owner});
+      db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)",
+                {group.owner, taught.students[0]});
+      marksheet::ThemCotKiemTra(group, {1, "HS1"});
+    }
+    db().exec("update udeLopHocPhanCT set Huy = 1 where malopHP = ?", {here.owner});
+    db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {here.owner, taught.students[1]});
+    grades::storeMarks(there, {{taught.students[0], "KDZZ0", 7}});
+    grades::storeMarks(here, {{taught.students[1], "KDZZ0", 7}});
+    marksheet::XoaCotKiemTra(here, "KDZZ0");
+    QVERIFY2(taught.stored(0).contains("KDZZ0=7"), qPrintable(taught.stored(0)));
+    QCOMPARE(taught.stored(1), "");
+  }
+
   void thePlanSharesItsLocksWithTheOtherWindows() {
     const Taught taught;
     taught.lock("HS1KDZZ0");
