@@ -48,14 +48,12 @@ QSet<QString> membersOf(const QString& group) {
   return students;
 }
 
-/// Of the members those who have studied the unit there and do so again elsewhere, in another term.
-QSet<QString> whoStudiedThereBefore(const QString& group, const QString& next) {
+/// Of the members those who have studied the unit there and are to do so again.
+QSet<QString> whoStudiedThereBefore(const QString& group) {
   const QStringList students = sql::codesIn(db().query(
       "select mahs from udeLopHocPhanCT m where malopHP = ? and isnull(hoclai, 0) = 0 and exists (select 1 "
-      "from udeMienThi r where r.mahs = m.mahs and r.mahp = left(m.malopHP, 7) and r.Loai = 3) and not "
-      "exists (select 1 from udeLopHocPhan g join udeLopHocPhan n on n.idcode = g.idcode where g.malopHP = "
-      "m.malopHP and n.malopHP = ? and len(g.idcode) > 0)",
-      {group, next}));
+      "from udeMienThi r where r.mahs = m.mahs and r.mahp = left(m.malopHP, 7) and r.Loai = 3)",
+      {group}));
   return {students.begin(), students.end()};
 }
 
@@ -420,9 +418,10 @@ QStringList moveMembers(const QString& from, const QString& to, QStringList stud
   if (!gone.isEmpty())
     throw Refusal("Không còn trong nhóm: " + gone.join(", ") + ". Hãy đọc lại danh sách rồi làm tiếp.");
   storeOnlyFor(Purpose::Study, students);
-  const QSet<QString> before = whoStudiedThereBefore(from, to);
+  const bool together = grades::runTogether(from, to);
+  const QSet<QString> before = together ? QSet<QString>() : whoStudiedThereBefore(from);
   const auto isSameStudy = [&](const QString& student) {
-    return from.left(kUnitAndYear) == to.left(kUnitAndYear) && !before.contains(student) &&
+    return (together || from.left(kUnitAndYear) == to.left(kUnitAndYear)) && !before.contains(student) &&
            !(decided && decided->value(student));
   };
   QMultiHash<QString, QString> paid;  // items by student

@@ -74,8 +74,8 @@ Enrolled Nhom_DangKy_Lop(const QString& group, const QString& classCode,
 QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students,
                            const QString& command = kMembersCommand, int rights = Right::Edit);
 /// Moves students to another group with all that they paid, all or nothing, and notes it in their study
-/// history. Within a unit and year their absences and retakes go along, unless they study it again. Those who
-/// are in it already stay where they are and are given back.
+/// history. Within a unit and year, or term, their absences and retakes go along, unless they study it again.
+/// Those who are in it already stay where they are and are given back.
 QStringList moveMembers(const QString& from, const QString& to, QStringList students,
                         const grades::StudiesAgain& decided = {});
 

@@ -491,6 +491,32 @@ class StudyAgain : public QObject {
     QCOMPARE(grades::UnitSheet(taught.unit, to, {student}).line(student).missed.total(), 90);
   }
 
+  /// Made by hand in February, the new group has the number of the calendar year. So has a summer's.
+  void aGroupThatIsSplitInSpringLosesNoAbsences_data() {
+    QTest::addColumn<QDate>("day");
+    QTest::addColumn<bool>("isRegistered");  // to study it again
+    QTest::addColumn<int>("missed");
+    const QDate spring(2026, 3, 9), summer(2026, 7, 13);
+    QTest::newRow("in spring") << spring << false << 90;
+    QTest::newRow("in spring, and barred") << spring << true << 90;
+    QTest::newRow("in summer") << summer << true << 0;
+  }
+  void aGroupThatIsSplitInSpringLosesNoAbsences() {
+    QFETCH(QDate, day);
+    QFETCH(bool, isRegistered);
+    const Taught taught;
+    const QString student = taught.students[0], from = taught.unit + "2599", to = taught.unit + "2699";
+    db().execMany("insert into udeLopHocPhan (malopHP, tenLop, idcode) values (?, 'N', ?)",
+                  {{from, "2025211"}, {to, ""}});
+    catalog::Nhom_DangKy(from, {student});
+    sys::setToday(day);
+    attendance::storeRoll({from, taught.unit},
+                          {{student, {.day = {2026, 3, 2}}, attendance::Missed{90, false}, {}}});
+    if (isRegistered) exams::registerRepeaters({{student, taught.unit}}, grades::Repetition::Restudy);
+    catalog::moveMembers(from, to, {student}, grades::StudiesAgain(std::in_place));  // asks nothing
+    QTEST(grades::UnitSheet(taught.unit, to, {student}).line(student).missed.total(), "missed");
+  }
+
   void whoHasYetToStudyAgainIsNamedOnHisClassesExamList() {
     const Taught taught;  // the class has its exam before it
     const QString student = taught.students[0];

@@ -104,7 +104,8 @@ struct LatestStudy {
   }
   /// `left` is what they leave for the group that they join.
   void readGroups(const QStringList& students, const QString& joined, const QString& left) {
-    const QString leftIn = left.startsWith(unit) ? termOf(unit, left) : QString();
+    const QString leftIn =
+        left.startsWith(unit) ? termOf(unit, runTogether(left, joined) ? joined : left) : QString();
     for (const sql::Row row : StudentRows(
              students,
              "select mahs, m.malopHP, g.idcode, hoclai, (select sum(SoTietVang) from udeDiemdanh d "
@@ -155,6 +156,20 @@ bool askWhoStudiesAgain(const std::function<void(const StudiesAgain&)>& action) 
       if (!again) return false;
       for (const QString& student : finished.students) decided->insert(student, *again);
     }
+}
+
+bool runTogether(const QString& group, const QString& other) {
+  // What is made by hand from January on has the calendar year's number, and plans have the school year's.
+  const int year = sys::today().year();
+  const QString byHand = runningYear() < year ? QString::number(year).right(2) : QString();
+  return db().value(
+                 "select count(*) from udeLopHocPhan g join udeLopHocPhan o on left(o.malopHP, 7) = "
+                 "left(g.malopHP, 7) where g.malopHP in (?, ?) and o.malopHP in (?, ?) and g.malopHP <> "
+                 "o.malopHP and len(g.idcode) > 0 and (o.idcode = g.idcode or isnull(o.idcode, '') = '' and "
+                 "substring(o.malopHP, 8, 2) = ? and exists (select 1 from udeKehoach p where p.idcode = "
+                 "g.idcode and isnull(p.MaHocPhan, '') = '' and p.NgayBD <= ? and p.NgayKt >= ?))",
+                 {group, other, group, other, byHand, sys::today(), sys::today()})
+             .integer() > 0;
 }
 
 QHash<QString, StudyPlaces> placesOf(const QString& unit, const QStringList& students) {

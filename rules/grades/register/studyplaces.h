@@ -26,6 +26,10 @@ class FinishedBefore : public Refusal {
 /// registered nobody.
 bool askWhoStudiesAgain(const std::function<void(const StudiesAgain& decided)>& action);
 
+/// Whether two study groups of one unit run in the same term: for the same training plan, or for one that
+/// runs now and by hand since New Year. Nobody studies the unit twice there.
+bool runTogether(const QString& group, const QString& other);
+
 /// Where somebody studies a unit again.
 struct StudyPlaces {
   QStringList owners;  ///< classes and study groups
