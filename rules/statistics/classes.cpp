@@ -5,8 +5,8 @@
 #include "rules/common/mainwindow.h"
 #include "rules/common/persons/chosencohorts.h"
 #include "rules/common/visibility.h"
-#include "rules/grades/book/markbook.h"
 #include "system/clock.h"
+#include "widgets/progress.h"
 
 namespace statistics {
 
@@ -88,6 +88,15 @@ QMap<QString, QString> markTablesOf(const QList<CountedClass>& classes) {
   for (const CountedClass& one : classes)
     if (const QString table = markTable(one.code); !table.isEmpty()) tables.insert(table, one.major());
   return tables;
+}
+
+void forEachOf(const QStringList& students, const std::function<void(const grades::StudentMarks&)>& take) {
+  ui::Progress progress(students.size(), "Xếp loại");
+  for (const auto& [major, ofMajor] : byMajor(students))
+    for (const grades::StudentMarks& student : grades::loadMarks(ofMajor)) {
+      take(student);
+      progress.step();
+    }
 }
 
 QList<Category> classificationLabels() { return grades::loadScale("HA"); }

@@ -4,6 +4,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/condition.h"
 #include "rules/common/lookups/categories.h"
+#include "rules/grades/book/markbook.h"
 #include "rules/statistics/table.h"
 
 // What the statistics by class have in common.
@@ -48,6 +49,8 @@ Counts addByCohort(Table& table, const QList<CountedClass>& classes, QColor sumT
 QHash<QString, int> studentsByClass(const Condition& where);
 /// The mark tables that the classes' majors have, bracketed, each with its major.
 QMap<QString, QString> markTablesOf(const QList<CountedClass>& classes);
+/// Goes through the marks of any number of students, major by major, and shows how far it is.
+void forEachOf(const QStringList& students, const std::function<void(const grades::StudentMarks&)>& take);
 
 /// The classifications of results, the best first; the weight is the lowest mark.
 QList<Category> classificationLabels();

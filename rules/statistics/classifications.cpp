@@ -5,15 +5,15 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
-#include "rules/common/messages.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/requireright.h"
 #include "rules/grades/book/marks.h"
 #include "rules/grades/results/storedresults.h"
 #include "rules/statistics/search.h"
+#include "rules/transcripts/figures.h"
 #include "rules/upgrade/recomputation.h"
+#include "sql/columntexts.h"
 #include "system/clock.h"
-#include "system/numberformat.h"
 
 namespace statistics {
 namespace {
@@ -29,12 +29,6 @@ using ClassCounts = QHash<QString, Counts>;
 
 grades::ResultKind resultKind(const Stretch& stretch) {
   return stretch.kind == Graduation ? grades::ResultKind::Course : grades::ResultKind(stretch.kind);
-}
-
-/// The rows of a mark table `m` that hold the stretch's results.
-Condition computedRows(const Stretch& stretch) {
-  const Condition rows{"m.mahp = ?", {QString("KQ") + grades::kindCode(resultKind(stretch))}};
-  return stretch.kind >= Course ? rows : rows && Condition{"m.lan = ?", {stretch.number}};
 }
 
 /// `whole` is what the labels' shares are taken of.
@@ -63,22 +57,30 @@ void addLabels(ClassCounts& classes, const sql::Recordset& rows) {
       add(classes[row.text(0).toUpper()], {{label + "SL", row.integer(2)}, {kPassed, row.integer(3)}});
 }
 
-void addResults(ClassCounts& classes, const QString& table, const QString& label, const QString& mark,
-                const Condition& where) {
-  addLabels(classes, db().query(QString("select left(m.mahs, 10), m.%1, count(distinct m.mahs), "
-                                        "count(distinct case when m.%2 >= 5 then m.mahs end) from %3 m "
-                                        "join udeHoSoSV on udeHoSoSV.mahs = m.mahs where %4 "
-                                        "group by left(m.mahs, 10), m.%1")
-                                    .arg(label, mark, table, where.sql),
+void addSavedResults(ClassCounts& classes, const Stretch& stretch, const Condition& students) {
+  const Condition where =
+      Condition{"m.Loai = ? and m.HocKy = ?", {grades::kindCode(resultKind(stretch)), stretch.number}} &&
+      students;
+  addLabels(classes, db().query("select left(m.mahs, 10), m.xeploai, count(distinct m.mahs), "
+                                "count(distinct case when m.DiemTB >= 5 then m.mahs end) from udeKetQua m "
+                                "join udeHoSoSV on udeHoSoSV.mahs = m.mahs where " +
+                                    where.sql + " group by left(m.mahs, 10), m.xeploai",
                                 where.values));
 }
 
-void addComputedResults(ClassCounts& counts, const QList<CountedClass>& classes, const Stretch& stretch,
-                        const Condition& students) {
-  const QMap<QString, QString> tables = markTablesOf(classes);
-  for (const auto [table, major] : tables.asKeyValueRange())
-    addResults(counts, table, "maheso", "diem",
-               computedRows(stretch) && codesUnder("m.mahs", major) && students);
+void addResults(ClassCounts& counts, const QList<CountedClass>& classes, const Stretch& stretch,
+                const Condition& students) {
+  QSet<QString> counted;
+  for (const CountedClass& one : classes) counted += one.code;
+  QStringList codes = grades::studentsOf({}, students);
+  codes.removeIf([&](const QString& code) { return !counted.contains(code.left(kClassCode).toUpper()); });
+  const QList<Category> labels = classificationLabels();
+  forEachOf(codes, [&](const grades::StudentMarks& student) {
+    const transcripts::Told told = transcripts::toldOf(student, stretch.period());
+    if (const QString label = labelOf(labels, told.rank).code; !label.isEmpty())
+      add(counts[student.code.left(kClassCode).toUpper()],
+          {{label + "SL", 1}, {kPassed, told.average >= grades::kPass}});
+  });
 }
 
 /// The students who meet the condition, and all archived ones.
@@ -143,6 +145,11 @@ QString Stretch::caption() const {
   return (kind == Term ? "Học kỳ " : "Năm thứ ") + QString::number(number);
 }
 
+grades::Period Stretch::period() const {
+  if (kind >= Course) return grades::Period::all();
+  return kind == Term ? grades::Period::term(number) : grades::Period::year(number);
+}
+
 QList<Stretch> stretches(int lastTerm) {
   QList<Stretch> all;
   for (int term = 1; term <= lastTerm; ++term) {
@@ -162,12 +169,9 @@ Table ThongKeTheoLop(const Stretch& stretch, const Intake& intake, bool reviewed
     addLabels(counts, db().query("select left(mahs, 10), xeploai, count(distinct mahs), count(distinct mahs) "
                                  "from udeVanBang group by left(mahs, 10), xeploai"));
   else if (reviewed)
-    addResults(
-        counts, "udeKetQua", "xeploai", "DiemTB",
-        Condition{"m.Loai = ? and m.HocKy = ?", {grades::kindCode(resultKind(stretch)), stretch.number}} &&
-            students);
+    addSavedResults(counts, stretch, students);
   else
-    addComputedResults(counts, classes, stretch, students);
+    addResults(counts, classes, stretch, students);
 
   Table table = labelledTable(stretch, intake, graduation ? kPassed : kListed);
   addPassColumns(table);
@@ -178,7 +182,6 @@ Table ThongKeTheoLop(const Stretch& stretch, const Intake& intake, bool reviewed
 }
 
 Table ThongKeTheoNganh(const Stretch& stretch, const Intake& intake) {
-  if (intake.level == 0) throw Refusal("Chọn cấp đào tạo");
   QSet<QString> majors;
   for (const CountedClass& one :
        officialClasses(Condition{"isnull(ketthuc, 0) = 0"} && Intake{.level = intake.level}.of("malop")))
@@ -195,7 +198,7 @@ Table ThongKeTheoNganh(const Stretch& stretch, const Intake& intake) {
   const Condition students =
       BuildHoSoFilter() && Condition{"isnull(udeHoSoSV.luu, 0) = 0"} && intake.of("udeHoSoSV.mahs");
   ClassCounts counts = headCounts(students, intake);
-  addComputedResults(counts, classes, stretch, students);
+  addResults(counts, classes, stretch, students);
 
   Table table = labelledTable(stretch, intake);
   table.columns.first().caption.clear();
@@ -270,22 +273,14 @@ QList<TableColumn> standingColumns() {
 }
 
 Table standingList(const Stretch& stretch, const Intake& intake, const QString& node) {
-  if (intake.cohort.isEmpty()) throw Refusal("Chọn khoá cần thống kê");
-  if (intake.level == 0) throw Refusal("Chọn cấp cần thống kê");
-  if (intake.mode == 0) throw Refusal("Chọn hệ cần thống kê");
   const sql::Recordset students =
       findRecords(Persons::Students,
                   BuildHoSoFilter() && intake.of("udeHoSoSV.mahs") && codesUnder("udeHoSoSV.mahs", node),
                   {{"masv"}, {"Hoten"}, {"ngaySinh"}});
-  QSet<QString> tables;
-  for (const sql::Row student : students) tables += markTable(student.text(0));
-  tables.remove({});
-  QHash<QString, std::pair<sql::Value, QString>> results;
-  const Condition rows = computedRows(stretch) && intake.of("m.mahs");
-  for (const QString& table : std::as_const(tables))
-    for (const sql::Row row :
-         db().query("select mahs, diem, maheso from " + table + " m where " + rows.sql, rows.values))
-      results.insert(row.text(0).trimmed().toUpper(), {row[1], row.text(2).trimmed()});
+  QHash<QString, transcripts::Told> results;
+  forEachOf(sql::codesIn(students), [&](const grades::StudentMarks& student) {
+    results.insert(student.code.toUpper(), transcripts::toldOf(student, stretch.period()));
+  });
 
   Table table{withListChoice(stretch.caption() + intake.caption()), standingColumns()};
   QString classCode, className;
@@ -297,17 +292,16 @@ Table standingList(const Stretch& stretch, const Intake& intake, const QString& 
       table.columns[5].format = grades::GetDiemFormat(classCode);
       table.rows.append({.texts = {{"mahs", className}}, .tint = QColor(192, 192, 192), .bold = true});
     }
-    const auto [mark, label] = results.value(code);
-    table.rows.append(
-        {.level = 16,
-         .key = code,
-         .texts = {{"~stt", QString::number(++serial)},
-                   {"mahs", GetMaSVFromRs(student)},
-                   {"Lop", className},
-                   {"hoten", student.text("Hoten")},
-                   {"ngaySinh", student.text("ngaySinh")},
-                   {"diem", mark.isNull() ? "" : sys::formatNumber(mark.number(), table.columns[5].format)},
-                   {"loaiHT", label}}});
+    const transcripts::Told told = results.value(code);
+    table.rows.append({.level = 16,
+                       .key = code,
+                       .texts = {{"~stt", QString::number(++serial)},
+                                 {"mahs", GetMaSVFromRs(student)},
+                                 {"Lop", className},
+                                 {"hoten", student.text("Hoten")},
+                                 {"ngaySinh", student.text("ngaySinh")},
+                                 {"diem", grades::shownMark(told.average, table.columns[5].format)},
+                                 {"loaiHT", told.rank}}});
   }
   return table;
 }

@@ -13,13 +13,14 @@ struct Stretch {
   int number = 0;  ///< of the term or the year of study
 
   QString caption() const;
+  grades::Period period() const;
 };
 /// The terms up to the given one with their years, and the whole course.
 QList<Stretch> stretches(int lastTerm);
 
-/// The running classes, cohort by cohort. Results are those computed into the mark tables or, `reviewed`,
-/// those saved from transcripts; of graduation the diplomas. Classes end when they graduate, so there the
-/// ended classes of a chosen cohort count too.
+/// The running classes, cohort by cohort. Results are today's or, `reviewed`, those saved from transcripts;
+/// of graduation the diplomas. Classes end when they graduate, so there the ended classes of a chosen cohort
+/// count too.
 Table ThongKeTheoLop(const Stretch& stretch, const Intake& intake, bool reviewed);
 /// The majors that have running classes of the level, with their classes; archived students don't count.
 /// Graduation stands for the whole course.
@@ -27,7 +28,7 @@ Table ThongKeTheoNganh(const Stretch& stretch, const Intake& intake);
 /// The final marks in each course unit of the running classes under a node.
 Table ThongKeHocPhan(const Stretch& stretch, const Intake& intake, const QString& node);
 
-/// The students of an intake under a node, class by class, with the computed result; its classification is in
+/// The students of an intake under a node, class by class, with today's result; its classification is in
 /// the column "loaiHT".
 Table standingList(const Stretch& stretch, const Intake& intake, const QString& node);
 QList<TableColumn> standingColumns();

@@ -7,6 +7,7 @@
 #include "rules/common/messages.h"
 #include "rules/statistics/search.h"
 #include "rules/transcripts/figures.h"
+#include "sql/columntexts.h"
 
 namespace statistics {
 
@@ -57,55 +58,62 @@ Standing standingOf(const QString& result, const grades::GradeOptions& options) 
 
 namespace {
 
-/// What was saved last of a student's school years.
-struct Decision {
+/// How the latest school year ended that has a result.
+struct Ending {
   int year = 0;
-  QString result;
+  Standing standing = Standing::Unknown;
 };
 
-/// By student.
-QHash<QString, Decision> latestDecisions(const Condition& students) {
-  QHash<QString, Decision> decisions;
-  for (const sql::Row row : db().query("select mahs, HocKy, ketqua from udeKetQua where left(Loai, 2) = 'NH' "
-                                       "and ketqua <> '' and " +
-                                           students.sql + " order by HocKy, ID",
-                                       students.values))
-    decisions.insert(lookupKey(row.text(0)), {row.integer(1), row.text(2).trimmed()});
-  return decisions;
+Ending endingOf(const grades::StudentMarks& student) {
+  constexpr int kLongestCourse = 8;
+  for (int year = kLongestCourse; year > 0; --year)
+    if (const QString result = transcripts::toldOf(student, grades::Period::year(year)).result.trimmed();
+        !result.isEmpty())
+      return {year, standingOf(result, student.options())};
+  return {};
 }
 
 }  // namespace
 
-Table promotionList(const QString& major, Standing standing) {
-  Table table{standing == Standing::GoesOn ? "Học tiếp" : "Lưu ban",
-              {serialColumn("~stt"), textColumn("mahs", "Mã HS", 150), textColumn("hoten", "Họ và Tên", 180),
-               textColumn("ngaysinh", "Ngày sinh", 90), textColumn("NoiSinh", "Nơi sinh", 220),
-               textColumn("NamHoc", "Năm học", 90)}};
-  if (major.isEmpty()) return table;
-  const Condition theirs = codesUnder("mahs", major);
-  const QHash<QString, Decision> decisions = latestDecisions(theirs);
-  const sql::Recordset records = findRecords(Persons::Students, theirs && Condition{"isnull(luu, 0) = 0"},
-                                             {{"Hoten"}, {"ngaySinh"}, {"NoiSinh"}});
-  const grades::GradeOptions options = grades::loadGradeOptions();
-  QHash<QString, QList<TableRow>> students;
-  for (const sql::Row student : records) {
-    const Decision decision = decisions.value(lookupKey(student.text(0)));
-    if (standingOf(decision.result, options) != standing) continue;
-    QList<TableRow>& ofClass = students[student.text(0).left(kClassCode).toUpper()];
-    ofClass.append({.level = 16,
-                    .texts = {{"~stt", QString::number(ofClass.size() + 1)},
-                              {"mahs", student.text(0)},
-                              {"hoten", student.text(1)},
-                              {"ngaysinh", student.text(2)},
-                              {"NoiSinh", GetTenDiaPhuong(student.text(3))},
-                              {"NamHoc", QString("Năm thứ %1").arg(decision.year)}}});
+Promotion promotionOf(const QString& major) {
+  const QList<TableColumn> columns{serialColumn("~stt"),
+                                   textColumn("mahs", "Mã HS", 150),
+                                   textColumn("hoten", "Họ và Tên", 180),
+                                   textColumn("ngaysinh", "Ngày sinh", 90),
+                                   textColumn("NoiSinh", "Nơi sinh", 220),
+                                   textColumn("NamHoc", "Năm học", 90)};
+  Promotion lists{{"Học tiếp", columns}, {"Lưu ban", columns}};
+  if (major.isEmpty()) return lists;
+  const sql::Recordset records =
+      findRecords(Persons::Students, codesUnder("mahs", major) && Condition{"isnull(luu, 0) = 0"},
+                  {{"Hoten"}, {"ngaySinh"}, {"NoiSinh"}});
+  QHash<QString, Ending> endings;
+  forEachOf(sql::codesIn(records), [&](const grades::StudentMarks& student) {
+    endings.insert(lookupKey(student.code), endingOf(student));
+  });
+  const QList<CountedClass> classes =
+      classesWhere(Condition{"isnull(ketthuc, 0) = 0"} && codesUnder("malop", major));
+  for (const auto& [table, standing] :
+       {std::pair(&lists.goingOn, Standing::GoesOn), {&lists.repeating, Standing::Repeats}}) {
+    QHash<QString, QList<TableRow>> students;
+    for (const sql::Row student : records) {
+      const Ending ending = endings.value(lookupKey(student.text(0)));
+      if (ending.standing != standing) continue;
+      QList<TableRow>& ofClass = students[student.text(0).left(kClassCode).toUpper()];
+      ofClass.append({.level = 16,
+                      .texts = {{"~stt", QString::number(ofClass.size() + 1)},
+                                {"mahs", student.text(0)},
+                                {"hoten", student.text(1)},
+                                {"ngaysinh", student.text(2)},
+                                {"NoiSinh", GetTenDiaPhuong(student.text(3))},
+                                {"NamHoc", QString("Năm thứ %1").arg(ending.year)}}});
+    }
+    for (const CountedClass& one : classes) {
+      table->rows.append({.texts = {{"mahs", one.name}}, .tint = tint::kGrey, .bold = true});
+      table->rows += students.value(one.code);
+    }
   }
-  for (const CountedClass& one :
-       classesWhere(Condition{"isnull(ketthuc, 0) = 0"} && codesUnder("malop", major))) {
-    table.rows.append({.texts = {{"mahs", one.name}}, .tint = tint::kGrey, .bold = true});
-    table.rows += students.value(one.code);
-  }
-  return table;
+  return lists;
 }
 
 }  // namespace statistics

@@ -14,8 +14,11 @@ Table ThongKeLenLop(const Intake& intake);
 enum class Standing : quint8 { GoesOn, Repeats, Leaves, Unknown };
 Standing standingOf(const QString& result, const grades::GradeOptions& options);
 
-/// The running classes of a major with their students whose latest school year with a saved result ended so,
-/// and which year that was.
-Table promotionList(const QString& major, Standing standing);
+/// The running classes of a major with the students who go on after their latest school year with a result,
+/// and with those who repeat it; and which year that was.
+struct Promotion {
+  Table goingOn, repeating;
+};
+Promotion promotionOf(const QString& major);
 
 }  // namespace statistics

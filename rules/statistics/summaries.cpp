@@ -1,23 +1,23 @@
 #include "rules/statistics/summaries.h"
 
-#include <set>
-
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
-#include "rules/common/lookups/terms.h"
+#include "rules/common/lookups/runningyear.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
-#include "rules/plans/planheads.h"
 #include "rules/statistics/classes.h"
 #include "rules/statistics/majortree.h"
 #include "rules/statistics/promotion.h"
 #include "rules/statistics/search.h"
+#include "rules/transcripts/figures.h"
 #include "system/clock.h"
 
 namespace statistics {
 namespace {
+
+using grades::Period, transcripts::Told, transcripts::toldOf;
 
 constexpr char kUnknown[] = "chua";
 constexpr char kCohort[] = "substring(udeHoSoSV.mahs, 6, 2)";
@@ -151,49 +151,47 @@ Table TKDoTuoi(const SummaryRequest& request) {
 
 // --- Study results ----------------------------------------------------------------------------------------
 
-/// Rows of `udeKetQua` for the chosen term ("HK") or its school year ("NH"), which each cohort numbers in its
-/// own way.
-Condition ofPeriod(const SummaryRequest& request, const QString& kind) {
-  constexpr int kLongestCourse = 8;
-  QList<Condition> cohorts;
-  for (int years = 0; years < kLongestCourse; ++years) {
-    const QString cohort = QString::number(planYear(request.term).toInt() - years).right(2);
-    const int term = 2 * years + planTerm(request.term).toInt();
-    cohorts += Condition{"HocKy = ?", {kind == "HK" ? term : years + 1}} && Intake{cohort}.of("mahs");
-  }
-  return Condition{"Loai = ?", {kind}} && anyOf(cohorts);
+/// Counts students by a word that is told of each.
+QList<Tally> tallyResults(const SummaryRequest& request,
+                          const std::function<QString(const grades::StudentMarks&)>& wordOf) {
+  QList<Tally> students = tallyStudents(listed(request), {"udeHoSoSV.mahs"});
+  QStringList codes;
+  for (const Tally& student : std::as_const(students)) codes += student.values;
+  QHash<QString, QString> words;
+  forEachOf(codes, [&](const grades::StudentMarks& student) { words.insert(student.code, wordOf(student)); });
+  for (Tally& student : students) student.values = {words.value(student.values[0])};
+  return students;
 }
 
-/// With one row for a student, however many were stored.
-QList<Tally> tallyResults(const SummaryRequest& request, const Condition& rows, const QString& first,
-                          const QString& second) {
-  return tallyStudents(
-      listed(request), {"r.one", "r.other"},
-      {QString("left join (select mahs as student, max(%1) as one, max(%2) as other from udeKetQua "
-               "where %3 group by mahs) r on r.student = udeHoSoSV.mahs")
-           .arg(first, second, rows.sql),
-       rows.values});
+/// What is told of the chosen term, which each cohort numbers in its own way.
+Told toldOfTerm(const grades::StudentMarks& student, const SummaryRequest& request) {
+  const int term = GetHocKyLop(request.term, student.code);
+  return term > 0 ? toldOf(student, Period::term(term)) : Told();
 }
 
 Table TKNamDaoTao(const SummaryRequest& request) {
-  Table table =
-      spread(request, tallyResults(request, ofPeriod(request, "HK"), "HocKy", "Loai"),
-             [](const QStringList& values, FoundColumns& found) -> QString {
-               const int year = (values[0].toInt() + 1) / 2;
-               const QString number = QString::number(year);
-               return year == 0 ? kUnknown : found.use(year, countColumn('A' + number, "Năm thứ " + number));
-             });
+  const auto yearOf = [&](const grades::StudentMarks& student) {
+    return toldOfTerm(student, request).average
+               ? QString::number((GetHocKyLop(request.term, student.code) + 1) / 2)
+               : QString();
+  };
+  Table table = spread(
+      request, tallyResults(request, yearOf), [](const QStringList& values, FoundColumns& found) -> QString {
+        const QString& year = values[0];
+        return year.isEmpty() ? kUnknown
+                              : found.use(year.toInt(), {countColumn('A' + year, "Năm thứ " + year)});
+      });
   table.columns += unknownColumn();
   return table;
 }
 
-/// Old results may know no more than the classification of the first attempts.
-Table byClassification(const SummaryRequest& request, const Condition& rows) {
+Table byClassification(const SummaryRequest& request,
+                       const std::function<Told(const grades::StudentMarks&)>& told) {
   const QList<Category> labels = classificationLabels();
   Table table = spread(
-      request, tallyResults(request, rows, "xeploai", "xeploai1"),
+      request, tallyResults(request, [&](const grades::StudentMarks& student) { return told(student).rank; }),
       [&](const QStringList& values, FoundColumns& found) -> QString {
-        const Category label = labelOf(labels, values[values[0].isEmpty()]);
+        const Category label = labelOf(labels, values[0]);
         return label.code.isEmpty() ? kUnknown : found.use(label.code, {countColumn(label.code, label.name)});
       });
   table.columns += unknownColumn();
@@ -201,9 +199,13 @@ Table byClassification(const SummaryRequest& request, const Condition& rows) {
 }
 
 Table TKXepLoaiKy(const SummaryRequest& request) {
-  return byClassification(request, ofPeriod(request, "HK"));
+  return byClassification(request,
+                          [&](const grades::StudentMarks& student) { return toldOfTerm(student, request); });
 }
-Table TKXepLoaiTichLuy(const SummaryRequest& request) { return byClassification(request, {"Loai = 'TK'"}); }
+Table TKXepLoaiTichLuy(const SummaryRequest& request) {
+  return byClassification(request,
+                          [](const grades::StudentMarks& student) { return toldOf(student, Period::all()); });
+}
 
 /// Goes on, is warned, has to leave, or has no result.
 QString standingColumn(const QString& result, const grades::GradeOptions& options) {
@@ -212,14 +214,14 @@ QString standingColumn(const QString& result, const grades::GradeOptions& option
 
 /// Most regulations decide once a year, so the year's result stands in where the term has none.
 Table TKKetQuaHocTap(const SummaryRequest& request) {
-  const grades::GradeOptions options = grades::loadGradeOptions();
-  Table table = studentTable(request,
-                             tallyResults(request, anyOf({ofPeriod(request, "HK"), ofPeriod(request, "NH")}),
-                                          "case when Loai = 'HK' then ketqua else N'' end",
-                                          "case when Loai = 'NH' then ketqua else N'' end"),
-                             [&](const QStringList& values) {
-                               return QStringList{standingColumn(values[values[0].isEmpty()], options)};
-                             });
+  const auto columnOf = [&](const grades::StudentMarks& student) {
+    QString result = toldOfTerm(student, request).result;
+    if (const int term = GetHocKyLop(request.term, student.code); result.isEmpty() && term > 0)
+      result = toldOf(student, Period::year((term + 1) / 2)).result;
+    return standingColumn(result, student.options());
+  };
+  Table table = studentTable(request, tallyResults(request, columnOf),
+                             [](const QStringList& values) { return values; });
   table.columns +=
       {countColumn("A1", GetConfig("xetketquaBT", "BT")), countColumn("A2", GetConfig("xetketquaCB", "CB")),
        countColumn("A3", GetConfig("xetketquaTH", "TH")), countColumn("A4", "Chưa có kết quả", tint::kRed)};
@@ -362,21 +364,23 @@ Table summary(const QString& kind, const SummaryRequest& request) {
 }
 
 ui::ComboItems resultTerms() {
-  std::set<QString> terms;
+  std::map<QString, bool> terms;  // whether they are over
   for (const sql::Row row :
-       db().query("select min(mahs), HocKy from udeKetQua where Loai = 'HK' and HocKy > 0 "
+       db().query("select min(Malop), lanhb from udeHocBong where lanhb > 0 group by substring(Malop, 6, 2), "
+                  "lanhb union select min(mahs), HocKy from udeKetQua where Loai = 'HK' and HocKy > 0 "
                   "group by substring(mahs, 6, 2), HocKy")) {
-    const SchoolTerm term = GetNamHocTuHocKy(row.integer(1), row.text(0));
-    if (term.term > 0) terms.insert(term.year + QString::number(term.term));
+    const int number = row.integer(1);
+    const SchoolTerm term = GetNamHocTuHocKy(number, row.text(0));
+    if (sys::today() >= dayAfterTerm(number - 1, row.text(0)))
+      terms[term.year + QString::number(term.term)] = sys::today() >= dayAfterTerm(number, row.text(0));
   }
-  if (const QString running = plans::planAt(sys::today()).code; terms.empty() && !running.isEmpty())
-    terms.insert(running.left(kYearAndTerm));
   ui::ComboItems items;
-  for (const QString& term : terms)
+  for (const auto& [term, isOver] : terms)
     items.prepend(
         {.text =
              QString("Học kỳ %1, %2-%3").arg(planTerm(term), planYear(term)).arg(planYear(term).toInt() + 1),
-         .key = term});
+         .key = term,
+         .number = isOver});
   return items;
 }
 

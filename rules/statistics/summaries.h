@@ -2,8 +2,8 @@
 #include "rules/statistics/table.h"
 #include "widgets/comboitem.h"
 
-// The ready-made statistics that count students major by major, under level, mode and faculty. Each is one
-// grouped statement, and each student stands in one row and, within a group of columns, in one column.
+// The ready-made statistics that count students major by major, under level, mode and faculty. Each student
+// stands in one row and, within a group of columns, in one column.
 
 namespace statistics {
 
@@ -26,7 +26,7 @@ struct SummaryRequest {
 /// statistic follows it.
 Table summary(const QString& kind, const SummaryRequest& request);
 
-/// The terms for which results are stored, the newest first, or else the running one; the key is as `term`.
+/// The terms that have begun, the newest first; the key is as `term`, and the number 1 once they are over.
 ui::ComboItems resultTerms();
 
 }  // namespace statistics

@@ -1,5 +1,6 @@
 #include "rules/transcripts/figures.h"
 
+#include "rules/common/lookups/categories.h"
 #include "rules/grades/book/openunits.h"
 #include "rules/grades/results/graduationresult.h"
 #include "rules/grades/results/periodresult.h"
@@ -213,6 +214,32 @@ Outcome outcomeIn(std::span<const Wording> words, const QString& result) {
   return Outcome::None;
 }
 
+/// Only what was saved knows the results of a period that is open or has no plan, and of who left before its
+/// end: marks that he never got would count as 0.
+bool marksTell(const StudentMarks& student, Period period) {
+  int last = 0;
+  for (const PlannedUnit& planned : student.rules->plan)
+    if (period.holds(planned.term)) last = std::max(last, planned.term);
+  const auto wasThere = [&](const PlannedUnit& planned) {
+    return planned.term == last && hasSat(student, planned.course.code);
+  };
+  const bool hasLeft = student.archived && student.unfinished;
+  return last > 0 && !isOpen(student, period) &&
+         (!hasLeft || std::ranges::any_of(student.rules->plan, wasThere));
+}
+
+const StoredResult* savedOf(const StudentMarks& student, Period period) {
+  return student.results ? student.results->find(student.code, resultKindOf(period), period.number())
+                         : nullptr;
+}
+
+/// What "Cập nhật lại danh sách" has stored.
+const MarkRow* storedRow(const StudentMarks& student, Period period) {
+  for (const MarkRow& row : student.marks(QString("KQ") + kindCode(resultKindOf(period))))
+    if (row.value && (period.isWholeCourse() || row.lan == period.number())) return &row;
+  return nullptr;
+}
+
 }  // namespace
 
 Regulation sheetRegulation(const QString& classCode, Sheet sheet) {
@@ -254,10 +281,8 @@ Decided decidedIn(const StoredResult& stored, const Review& review, const Studen
 }
 
 Decided decidedOf(const StudentMarks& student, const Review& review) {
-  const Period period = review.period;
-  const StoredResult* stored =
-      student.results ? student.results->find(student.code, resultKindOf(period), period.number()) : nullptr;
-  return !stored || isOpen(student, period) ? Decided() : decidedIn(*stored, review, &student);
+  const StoredResult* stored = savedOf(student, review.period);
+  return !stored || isOpen(student, review.period) ? Decided() : decidedIn(*stored, review, &student);
 }
 
 Figures computedFigures(const StudentMarks& student, const Review& review, const TranscriptRow* row) {
@@ -295,6 +320,29 @@ Figures figuresOf(const StudentMarks& student, const Review& review) {
 QString rewardText(const Figures& figures) {
   if (figures.decided.reward) return *figures.decided.reward;
   return figures.honours.reward.isEmpty() ? QString() : figures.titlePrefix + figures.honours.reward;
+}
+
+const StoredResult* standingWords(const StudentMarks& student, Period period) {
+  const StoredResult* saved = savedOf(student, period);
+  if (!saved || !marksTell(student, period)) return saved;
+  return saved->decided || (saved->status.isEmpty() && saved->title.isEmpty()) ? nullptr : saved;
+}
+
+Told toldOf(const StudentMarks& student, Period period) {
+  const StoredResult* saved = standingWords(student, period);
+  Told told;
+  if (marksTell(student, period)) {
+    const Figures figures = figuresOf(student, {.period = period});
+    told = {figures.average, figures.rank.name, figures.result};
+  } else if (const MarkRow* row = storedRow(student, period); row && (!saved || period.isWholeCourse())) {
+    told = {row->value, row->component.trimmed(), {}};  // the transcript of a course has the graduation mark
+  } else if (saved) {
+    // Old ones may know no more than the classification of the first attempts.
+    const QString& rank = saved->classification;
+    told = {saved->average, rank.isEmpty() ? GetTieuThuc(saved->firstClassification) : rank, {}};
+  }
+  if (saved && !saved->status.isEmpty()) told.result = saved->status;
+  return told;
 }
 
 }  // namespace transcripts

@@ -141,4 +141,19 @@ Figures figuresOf(const grades::StudentMarks& student, const Review& review);
 /// The title as it is told: "SV Giỏi".
 QString rewardText(const Figures& figures);
 
+/// A saved result whose words stand above today's marks:
+/// - where these can't tell the period: it is studied once more, the class has no plan of it any more, or the
+///   student left before its end;
+/// - of an older version, which didn't say what the office had decided, until it is saved anew.
+const grades::StoredResult* standingWords(const grades::StudentMarks& student, Period period);
+
+struct Told {
+  std::optional<double> average;
+  QString rank;    ///< its name
+  QString result;  ///< of a school year, or what the office says of a term
+};
+/// What lists and statistics tell of a term, a school year or the course: the same as transcripts, and what
+/// was saved where marks can't tell it.
+Told toldOf(const grades::StudentMarks& student, Period period);
+
 }  // namespace transcripts

@@ -80,6 +80,11 @@ void Standing::isLikeAFreshOne_data() {
   row("xt_xt", "cboDK=>= txtDiem:15", "ttuyen save");
   row("bc_vang", "", "in");
   row("rep_uutien", "", "in");
+  row("rep_kg", "", "in");
+  row("rep_kg", "cboLoai=Khá", "in");
+  row("rep_KhaGioi", "", "in");
+  row("rep_KhaGioi", "loadhp", "in");
+  row("ql_llop", "", "in");
 }
 
 void Standing::isLikeAFreshOne() {

@@ -5,6 +5,7 @@
 #include "rules/common/persons/recordfilters.h"
 #include "rules/statistics/organisation.h"
 #include "rules/statistics/promotion.h"
+#include "rules/transcripts/figures.h"
 #include "sql/columntexts.h"
 #include "tests/statistics/driving.h"
 #include "tests/support/answers.h"
@@ -28,7 +29,7 @@ const Intake kIntake{"24", 2, 1};
 void addMajor() {
   db().exec("insert into udeNganh (manganh, tennganh) values (?, N'Ngành thử')", {kMajor});
   db().exec("insert into udeLop (malop, tenlop) values (?, N'Lớp thử')", {kClass});
-  db().exec("insert into udeHocPhan (mahp, TenHP, sogio) values (?, N'Môn thử', 30)", {kUnit});
+  db().exec("insert into udeHocPhan (mahp, TenHP, sogio, heso) values (?, N'Môn thử', 30, 2)", {kUnit});
   db().exec("insert into udeHocBong (malop, mahp, lanhb) values (?, ?, 1)", {kClass, kUnit});
   db().exec("insert into udeNganh_HocPhan (manganh, mahp) values (?, ?)", {kMajor, kUnit});
   db().exec(
@@ -113,9 +114,10 @@ class StatisticsTest : public QObject {
     row("luu", "HT", "tSL=4 SLDH=3 SLLT=1 LD02=1");
     row("tkhs", "TC", "tSL=4 nam=2 nu=2 SL1=2 nam1=1 nu1=1 SL=2 nu2=1");
     row("tktuoi", "TC", "tSL=4 nam=2 nam20=2");
-    row("tknam", "HT", "tSL=3 A1=1 chua=2");
-    row("tkxl", "TC", "tSL=4 HA03=1 HA07=1 chua=2");
-    row("tklenlop", "TC", "tSL=4 A1=1 A3=1 A4=2");
+    row("tknam", "HT", "tSL=3 A1=2 chua=1");
+    row("tkxl", "TC", "tSL=4 HA02=1 HA03=1 HA07=1 chua=1");
+    row("tktl", "TC", "tSL=4 HA01=1 HA06=1 HA07=1 chua=1");
+    row("tklenlop", "TC", "tSL=4 A1=1 A2=1 A3=2");
     row("tn_khoa1", "HT", "tSL=4 tTN=2 tTN1=50 S24=2 P24=100");
     row("tn_qd1", "HT", "tSL=4 tTN=2 tTN1=50 QD7=1 chua=3");
     row("tn_xl1", "HT", "tSL=4 tTN=2 tTN1=50 HA02S=1 HA02P=50 HA03S=1 HA03P=50");
@@ -165,10 +167,12 @@ class StatisticsTest : public QObject {
 
   void classifications() {
     addMajor();
-    QCOMPARE(figures(ThongKeTheoLop({Term, 1}, kIntake, false), kClass),
-             "Sl=4 HA02SL=1 HA02=25 HA05SL=2 HA05=50 DATSL=2 DATK1=50 LB=1");
+    // Who left before the exam has what was saved.
+    QCOMPARE(
+        figures(ThongKeTheoLop({Term, 1}, kIntake, false), kClass),
+        "Sl=4 HA01SL=1 HA01=25 HA02SL=1 HA02=25 HA06SL=1 HA06=25 HA07SL=1 HA07=25 DATSL=2 DATK1=50 LB=1");
     QCOMPARE(figures(ThongKeTheoNganh({Term, 1}, kIntake), kClass),
-             "Sl=3 HA05SL=2 HA05=66.7 DATSL=1 DATK1=33.3 LB=1");
+             "Sl=3 HA01SL=1 HA01=33.3 HA06SL=1 HA06=33.3 HA07SL=1 HA07=33.3 DATSL=1 DATK1=33.3 LB=1");
     QCOMPARE(figures(ThongKeTheoLop({Year, 1}, {}, true), kClass),
              "Sl=4 HA03SL=1 HA03=25 DATSL=1 DATK1=25 LB=1");
     QCOMPARE(figures(ThongKeTheoLop({Graduation}, kIntake, false), kClass),
@@ -192,7 +196,30 @@ class StatisticsTest : public QObject {
     QCOMPARE(figures(major, major.rows.last()), "SL=4 SLDH=3 SLLT=1");
   }
 
-  void theLatestSavedYearTellsWhoGoesOn() {
+  /// Saved in June, before the retakes.
+  void whatWasSavedStandsWhereMarksCannotTell() {
+    addMajor();
+    const QString student = kClass + "01";
+    db().exec("update udeKetQua set DiemTB = 1.76, xeploai = N'Kém', ketqua = N'Thôi học' where Loai = 'NH'");
+    const auto told = [&] {
+      const auto [average, rank, result] =
+          transcripts::toldOf(*grades::loadMarks({student}).begin(), grades::Period::year(1));
+      return QStringList{grades::shownMark(average, "0.00"), rank, result}.join(' ');
+    };
+    QCOMPARE(told(), "10.00 Xuất sắc Thôi học");  // as an older version saved it, perhaps by a decision
+    db().exec("update udeKetQua set nhaptay = ''");
+    QCOMPARE(told(), "10.00 Xuất sắc Học tiếp");
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 0)", {student, kUnit});
+    QCOMPARE(told(), "  ");
+    db().exec("delete from udeMienThi where mahs = ?", {student});
+    for (const char* change : {"delete from udediem10199 where mahp = ?",  // he repeats it with another class
+                               "delete from udeHocBong where mahp = ?"}) {
+      db().exec(change, {kUnit});
+      QCOMPARE(told(), "1.76 Kém Thôi học");
+    }
+  }
+
+  void theLatestYearWithAResultTellsWhoGoesOn() {
     addMajor();
     db().execMany("insert into udeKetQua (mahs, Loai, HocKy, ketqua) values (?, 'NH', ?, ?)",
                   {{kClass + "02", 1, "Thôi học"},
@@ -202,7 +229,9 @@ class StatisticsTest : public QObject {
                    {kClass + "04", 1, "Học tiếp"}});
     const auto listed = [](Standing standing, const char* column = "mahs") {
       QStringList students;
-      for (const TableRow& row : promotionList(kMajor, standing).rows) students += row.texts[column];
+      const Promotion lists = promotionOf(kMajor);
+      for (const TableRow& row : (standing == Standing::GoesOn ? lists.goingOn : lists.repeating).rows)
+        students += row.texts[column];
       return students.join(' ');
     };
     QCOMPARE(listed(Standing::GoesOn), "Lớp thử " + kClass + "01");
@@ -215,6 +244,12 @@ class StatisticsTest : public QObject {
     db().exec("update udeKetQua set ketqua = N'Lưu ban' where mahs = ? and HocKy = 2", {kClass + "03"});
     QCOMPARE(listed(Standing::GoesOn), "Lớp thử " + kClass + "01 " + kClass + "02");
     QCOMPARE(listed(Standing::Repeats), "Lớp thử " + kClass + "03");
+
+    // Today's marks tell it, whether it was saved or not.
+    db().exec("delete from udeKetQua where mahs = ?", {kClass + "01"});
+    db().exec("update udeKetQua set nhaptay = '' where mahs = ?", {kClass + "02"});
+    QCOMPARE(listed(Standing::GoesOn), "Lớp thử " + kClass + "01");
+    QCOMPARE(listed(Standing::Repeats), "Lớp thử " + kClass + "02 " + kClass + "03");
   }
 
   void staffOfEverySectionAreListed() {
@@ -335,6 +370,35 @@ class StatisticsTest : public QObject {
         }
       }
     }
+  }
+
+  void aReportOfResultsNeedsNothingSavedAndFollowsTheMarks() {
+    db().exec("delete from udeKetQua");
+    const auto lines = [](QWidget& window) {
+      const grid::Grid& list = listOf(window, "Grid2");
+      QStringList texts{list.title()};
+      for (int row = 1; row <= list.rowCount(); ++row)
+        for (int column = 1; column <= list.columnCount(); ++column)
+          texts += list.columnAt(column).caption + '=' + list.text(row, column);
+      return texts.join('|');
+    };
+    const auto show = [](BC_BaoCaoChung& window) {
+      open(window);
+      grid::Grid& catalogue = listOf(window);
+      doubleClick(catalogue, catalogue.findRow("tkxl"));
+    };
+    BC_BaoCaoChung standing;
+    show(standing);
+    const QString before = lines(standing);
+    QVERIFY2(filledCells(listOf(standing, "Grid2"), 4) > 0, qPrintable(before));
+    listOf(standing).setCurrentCell(2, 2);  // only looks at the next report
+    standing.hide();
+    db().exec("update udediem10101 set diem = 10 - diem where mahp not like 'RL%'");
+    standing.show();
+    BC_BaoCaoChung fresh;
+    show(fresh);
+    QCOMPARE(lines(standing), lines(fresh));
+    QVERIFY(lines(standing) != before);
   }
 
   void standingIsListedNarrowedAndComputedAnew() {

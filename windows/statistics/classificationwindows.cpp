@@ -114,13 +114,17 @@ void udeRepKhaGioi::load() {
 }
 
 void udeRepKhaGioi::count() {
-  const Stretch chosen = stretch().value_or(Stretch());
-  showTable(*grid_, byMajor_->isChecked() ? ThongKeTheoNganh(chosen, intake())
-                                          : ThongKeTheoLop(chosen, intake(), reviewed_->isChecked()));
+  const bool byMajor = byMajor_->isChecked(), reviewed = reviewed_->isChecked();
+  if (byMajor && level_->currentNumber() == 0) throw Refusal("Chọn cấp đào tạo");
+  follow([=, this, chosen = stretch().value_or(Stretch()), intake = intake()] {
+    showTable(*grid_, byMajor ? ThongKeTheoNganh(chosen, intake) : ThongKeTheoLop(chosen, intake, reviewed));
+  });
 }
 
 void udeRepKhaGioi::countCourseUnits() {
-  showTable(*grid_, ThongKeHocPhan(stretch().value_or(Stretch()), intake(), chosenNode().code));
+  follow([this, chosen = stretch().value_or(Stretch()), intake = intake(), node = chosenNode().code] {
+    showTable(*grid_, ThongKeHocPhan(chosen, intake, node));
+  });
 }
 
 udeDSKhaGioi::udeDSKhaGioi()
@@ -138,8 +142,13 @@ udeDSKhaGioi::udeDSKhaGioi()
 
 void udeDSKhaGioi::DocDSKhaGioi() {
   if (!stretch()) throw Refusal("Chọn học kỳ");
-  showTable(*grid_, standingList(*stretch(), intake(), chosenNode().code));
-  showChosenLabel();
+  if (cohort_->currentKey().isEmpty()) throw Refusal("Chọn khoá cần thống kê");
+  if (level_->currentNumber() == 0) throw Refusal("Chọn cấp cần thống kê");
+  if (mode_->currentNumber() == 0) throw Refusal("Chọn hệ cần thống kê");
+  follow([this, chosen = *stretch(), intake = intake(), node = chosenNode().code] {
+    showTable(*grid_, standingList(chosen, intake, node));
+    showChosenLabel();
+  });
 }
 
 void udeDSKhaGioi::showChosenLabel() {
@@ -153,4 +162,5 @@ void udeDSKhaGioi::showChosenLabel() {
     grid_->setRowVisible(row, shown);
     if (shown) grid_->setText(row, "~stt", QString::number(++serial));
   }
+  noteFiltered(*grid_);
 }

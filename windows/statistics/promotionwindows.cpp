@@ -62,8 +62,11 @@ udeXetLLop::udeXetLLop()
 }
 
 void udeXetLLop::load() {
-  showTable(*goingOn_, promotionList(major_->currentKey(), Standing::GoesOn));
-  showTable(*repeating_, promotionList(major_->currentKey(), Standing::Repeats));
+  follow([this] {
+    const Promotion lists = promotionOf(major_->currentKey());
+    showTable(*goingOn_, lists.goingOn);
+    showTable(*repeating_, lists.repeating);
+  });
 }
 
 void udeXetLLop::printList() {

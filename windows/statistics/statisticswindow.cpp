@@ -111,6 +111,11 @@ void StatisticsWindow::showTable(grid::Grid& list, const Table& table) const {
   new Details(list, table);
 }
 
+void StatisticsWindow::follow(const std::function<void()>& show) {
+  followResults(show);
+  show();
+}
+
 void StatisticsWindow::print(const grid::Grid& list) { ShowReport(list, {.rptHeaderCenter = list.title()}); }
 
 ui::ComboList* StatisticsWindow::makeList(const char* name, const ui::ComboItems& items,

@@ -13,6 +13,8 @@ class StatisticsWindow : public ChildWindow {
   grid::Grid* addList(const QString& layoutName);
   /// In place of the list's columns and rows. A row's id is its place in the table, also after sorting.
   void showTable(grid::Grid& list, const statistics::Table& table) const;
+  /// Shows what follows from marks, and once more when these may have changed since.
+  void follow(const std::function<void()>& show);
   /// Under the list's own title.
   static void print(const grid::Grid& list);
 

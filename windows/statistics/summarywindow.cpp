@@ -92,7 +92,7 @@ SummaryWindow::SummaryWindow(const QString& caption, const QString& command, std
                      [this] { run(); })) {
   setTools(kTools);
   year_->selectNumber(0);
-  term_->setCurrentIndex(0);
+  if (!term_->selectNumber(1)) term_->setCurrentIndex(0);
   yearLine_ = addChoices({{"Năm tốt nghiệp:", year_}});
   termLine_ = addChoices({{"Học kỳ:", term_}});
   // Beside the catalogue, which must not move between the two clicks of a double click.
@@ -144,14 +144,20 @@ void SummaryWindow::run() {
   QString filter;
   if (std::optional<Table> table = organisationTable(kind, node.code)) {
     figures_->setLayoutName(kind == "giaoviencn" ? "LOPGIAOVIENCN" : "ThongKe_NganhLop_BaiGiang");
+    followResults({});
     showTable(*figures_, *table);
     filter = table->title;
   } else {
-    const Table summed = summary(kind, {outline_, node.code, year_->currentNumber(), term_->currentKey()});
-    figures_->setLayoutName("udeTK_Hoso" + kind);
-    showTable(*figures_, summed);
-    filter = summed.title;
-    ResetGridColWidths(*figures_, 6);
+    const SummaryRequest request{outline_, node.code, year_->currentNumber(), term_->currentKey()};
+    follow([=, this] {
+      const QString title = figures_->title();
+      Table summed = summary(kind, request);
+      if (isReadingAnew()) summed.title = title;
+      figures_->setLayoutName("udeTK_Hoso" + kind);
+      showTable(*figures_, summed);
+      ResetGridColWidths(*figures_, 6);
+    });
+    filter = figures_->title();
   }
   if (takesYear(kind) && year_->currentNumber() > 0) title += " - Năm tốt nghiệp " + year_->currentText();
   if (takesTerm(kind)) title += " - " + term_->currentText();
