@@ -41,11 +41,6 @@ class rptLL_M1 : public StudentBook {
     half_ = (widthUpTo(21690) - kFold) / 2;
   }
 
-  void read(const QStringList& students) override {
-    StudentBook::read(students);
-    stored_.emplace(students);
-  }
-
  private:
   static constexpr int kFold = 540;
 
@@ -102,6 +97,33 @@ class rptLL_M1 : public StudentBook {
     return form;
   }
 
+  /// How a school year ended that was saved; nothing of the others.
+  struct Ending {
+    QString average, rank, reward, discipline, result;
+    bool stops = false;  ///< the office has decided that the student doesn't go on
+  };
+  static Ending endingOf(const StudentMarks& marks, int year) {
+    const Period period = Period::year(year);
+    if (!marks.results->find(marks.code, ResultKind::Year, year)) return {};
+    const auto orNone = [](const QString& text) { return text.isEmpty() ? "Không" : text; };
+    const QString discipline = orNone(GetKyLuat(marks, period, true).text);
+    if (const StoredResult* saved = transcripts::standingWords(marks, period))
+      return {markText(saved->average, {}),
+              saved->classification,
+              orNone(saved->title),
+              discipline,
+              saved->status,
+              transcripts::outcomeOf(saved->status, marks.options()) != transcripts::Outcome::Continues};
+    // Without the year's conduct nobody knows yet whether there is a title.
+    const transcripts::Figures figures = transcripts::figuresOf(marks, {.period = period});
+    return {markText(figures.average, figures.pattern),
+            figures.rank.name,
+            figures.awaitsConduct ? QString() : orNone(transcripts::rewardText(figures)),
+            discipline,
+            figures.result,
+            !results::stoppedAfter(marks, year).isEmpty()};
+  }
+
   kit::Side InBangDiem1SV(const kit::Student& student, int year) const {
     const StudentMarks& marks = student.marks;
     kit::Rows rows{{{{"1. Lý thuyết và thực hành", 5, Align::Centre}}}};
@@ -112,27 +134,18 @@ class rptLL_M1 : public StudentBook {
                     GetDiemMon(marks, code, MarkKind::BestSitting).text(), kit::finalMarkText(marks, code)}});
     }
 
-    const StoredResult result = stored_->value(student.code, ResultKind::Year, year);
-    const bool saved = stored_->find(student.code, ResultKind::Year, year) != nullptr;
-    const auto orNone = [&](const QString& text) { return saved && text.isEmpty() ? "Không" : text; };
     const auto add = [&](const QString& caption, const QString& value) {
       rows.append({{caption, {value, 4, Align::Left}}, kit::Row::Heading});
     };
-    add("Điểm trung bình năm học:", markText(result.average, {}));
-    add("Xếp loại:", result.classification);
-    QString reward = orNone(result.title);
-    // Perhaps before the year's conduct was complete, for which older versions didn't wait.
-    if (result.decided && result.title.isEmpty()) {
-      const transcripts::Figures figures = transcripts::figuresOf(marks, {.period = Period::year(year)});
-      reward = figures.awaitsConduct ? QString() : orNone(transcripts::rewardText(figures));
-    }
-    add("Khen thưởng:", reward);
-    add("Kỷ luật:", saved ? orNone(GetKyLuat(marks, Period::year(year), true).text) : QString());
-    if (year == 2 && GetSoHocKyNganh(student.code) == 4 && !result.status.isEmpty() &&
-        results::stoppedAfter(marks, year).isEmpty())
+    const Ending ending = endingOf(marks, year);
+    add("Điểm trung bình năm học:", ending.average);
+    add("Xếp loại:", ending.rank);
+    add("Khen thưởng:", ending.reward);
+    add("Kỷ luật:", ending.discipline);
+    if (year == 2 && GetSoHocKyNganh(student.code) == 4 && !ending.result.isEmpty() && !ending.stops)
       add("Xét điều kiện dự thi tốt nghiệp:", results::admissionText(marks));
     else
-      add("Kết quả xét lên lớp:", result.status);
+      add("Kết quả xét lên lớp:", ending.result);
     return {yearTitle(student, year), rows};
   }
 
@@ -167,7 +180,6 @@ class rptLL_M1 : public StudentBook {
   }
 
   int half_;
-  std::optional<StoredResults> stored_;
 };
 
 class rptLL_SoCap : public StudentBook {

@@ -194,6 +194,24 @@ class TestStudentBooks : public QObject {
       QVERIFY2(texts.contains(text), text);
   }
 
+  void aSavedYearTellsTodaysMarks() {
+    const QString student = addClass("31") + "01";
+    db().exec(
+        "insert into udeKetQua (mahs, Loai, hocky, DiemTB, xeploai, ketqua) values (?, 'NH', 1, 1.76, ?, ?)",
+        {student, "Kém", "Thôi học"});
+    for (const auto& [decided, average, rank, result] :
+         {std::tuple("", "7.2", "Trung bình khá", "Học tiếp"),
+          {"ketqua", "7.2", "Trung bình khá", "Thôi học"},
+          {nullptr, "1.76", "Kém", "Thôi học"}}) {  // an older version didn't tell what was decided
+      db().exec("update udeKetQua set nhaptay = ?", {decided ? sql::Value(decided) : sql::Value()});
+      const QString texts = pages::texts(print("sheet", student)).join(u'|');
+      for (const auto& [caption, value] : {std::pair("Điểm trung bình năm học:", average),
+                                           {"Xếp loại:", rank},
+                                           {"Kết quả xét lên lớp:", result}})
+        QVERIFY2(texts.contains(QString(caption) + '|' + value), qPrintable(texts));
+    }
+  }
+
   void noRankBeforeTheExamAndNoneWhileAUnitIsOwed() {
     const QString student = addClass("31") + "01";
     db().exec("update udediem10101 set diem = 4 where mahs = ? and mahp = '9990002'", {student});
