@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/visibility.h"
@@ -20,7 +21,8 @@ Condition archivedUnder(const QString& schoolYear) {
           {schoolYear, ends.addYears(-1), ends}};
 }
 
-QList<ArchiveClass> classesWith(const QString& major, const Condition& which) {
+QList<ArchiveClass> classesWith(const QString& major, const Condition& which,
+                                const Condition& open = {"isnull(ketthuc, 0) = 0"}) {
   const Condition where = which && Condition{"mahs like ?", {major + '%'}} && visibleCodes("mahs");
   QHash<QString, QList<ArchiveEntry>> ofClass;
   for (const sql::Row row : db().query("select mahs, Hoten, ngaySinh, NoiSinh, lydoluu, ngayluu, GhiChuluu "
@@ -30,10 +32,11 @@ QList<ArchiveClass> classesWith(const QString& major, const Condition& which) {
     ofClass[row.text(0).left(kClassCode)].append({row.text(0).trimmed(), row.text(1), row.text(2),
                                                   row.text(3), row.text(4), row.date(5), row.text(6)});
   }
+  const Condition listed = open && Condition{"Malop like ?", {major + '%'}};
   QList<ArchiveClass> classes;
-  for (const sql::Row row : db().query("select Malop, tenLop from udeLop where isnull(ketthuc, 0) = 0 and "
-                                       "Malop like ? order by tenLop collate Vietnamese_CI_AS, Malop",
-                                       {major + '%'}))
+  for (const sql::Row row : db().query("select Malop, tenLop from udeLop where " + listed.sql +
+                                           " order by tenLop collate Vietnamese_CI_AS, Malop",
+                                       listed.values))
     if (maySee(row.text(0))) classes.append({row.text(0), row.text(1), ofClass.value(row.text(0))});
   return classes;
 }
@@ -51,7 +54,9 @@ QList<ArchiveClass> archivedOf(const QString& major, const QString& schoolYear) 
 }
 
 QList<ArchiveClass> archivedIn(const QString& schoolYear) {
-  QList<ArchiveClass> classes = classesWith({}, archivedUnder(schoolYear));
+  QList<ArchiveClass> classes = classesWith({}, archivedUnder(schoolYear), {});
+  for (ArchiveClass& one : classes)
+    one.students.removeIf([](const ArchiveEntry& student) { return isGraduation(student.reason); });
   classes.removeIf([](const ArchiveClass& one) { return one.students.isEmpty(); });
   return classes;
 }

@@ -22,7 +22,8 @@ struct ArchiveClass {
 // The running classes of a major by name; one that began after the school year has no students.
 QList<ArchiveClass> studyingOf(const QString& major, const QString& schoolYear);
 QList<ArchiveClass> archivedOf(const QString& major, const QString& schoolYear);
-/// The running classes of all majors that have students archived in the school year.
+/// The classes of all majors that somebody left in the school year without graduating, also those that have
+/// ended since.
 QList<ArchiveClass> archivedIn(const QString& schoolYear);
 
 /// Reason, day and note of students who are still archived.

@@ -115,8 +115,14 @@ class Registers : public QObject {
     chooseIn(archive, "cboNam", "2023-2024");  // saved under the year that it was read in
     QCOMPARE(one("select namLB + GhiChuluu from udeHoSoSV where masv = ?", {number}), "2025-2026ốm");
     chooseIn(archive, "cboNam", "2025-2026");
-    archive.DoToolBar("loadluu");
-    QVERIFY(archive.archived().findRow(code()) > 0);  // though he stopped before the new year
+    const auto left = [&](const char* reason, bool ended) {
+      db().exec("update udeHoSoSV set lydoluu = ? where masv = ?", {QString(reason), number});
+      db().exec("update udeLop set ketthuc = ? where Malop = ?", {ended, to.code});
+      archive.DoToolBar("loadluu");
+      return archive.archived().findRow(code()) > 0;
+    };
+    QVERIFY(!left("LD01", true) && left("LD03", true));
+    QVERIFY(left("LD03", false));  // though he stopped before the new year
 
     chooseIn(archive, "cboNam", "2025-2026");
     archive.archived().setCurrentCell(archive.archived().findRow(code()), "hoten");
