@@ -118,9 +118,9 @@ Table TKGioiTinhDanToc(const SummaryRequest& request) {
       studentTable(request, tallyStudents(listed(request), {"udeHoSoSV.GioiTinh", "udeHoSoSV.DanToc"}),
                    [&](const QStringList& values) -> QStringList {
                      const QString gender = values[0] == "1" ? "nam" : "nu";
+                     if (values[1].isEmpty()) return {gender, kUnknown};
                      if (values[1].compare(usual, Qt::CaseInsensitive) == 0)
                        return {gender, "SL1", gender + '1'};
-                     if (values[1].isEmpty()) return {gender, "SL"};
                      return {gender, "SL", gender + '2'};
                    });
   table.columns += {countColumn("nam", "Nam"),
@@ -130,7 +130,8 @@ Table TKGioiTinhDanToc(const SummaryRequest& request) {
                     countColumn("nu1", "Nữ", tint::kMagenta),
                     countColumn("SL", "Dân tộc khác", tint::kSalmon),
                     countColumn("nam2", "Nam", tint::kSalmon),
-                    countColumn("nu2", "Nữ", tint::kSalmon)};
+                    countColumn("nu2", "Nữ", tint::kSalmon),
+                    unknownColumn()};
   return table;
 }
 

@@ -112,7 +112,7 @@ class StatisticsTest : public QObject {
     };
     row("tkkhoa", "HT", "tSL=3 A24=3");
     row("luu", "HT", "tSL=4 SLDH=3 SLLT=1 LD02=1");
-    row("tkhs", "TC", "tSL=4 nam=2 nu=2 SL1=2 nam1=1 nu1=1 SL=2 nu2=1");
+    row("tkhs", "TC", "tSL=4 nam=2 nu=2 SL1=2 nam1=1 nu1=1 SL=1 nu2=1 chua=1");
     row("tktuoi", "TC", "tSL=4 nam=2 nam20=2");
     row("tknam", "HT", "tSL=3 A1=2 chua=1");
     row("tkxl", "TC", "tSL=4 HA02=1 HA03=1 HA07=1 chua=1");
