@@ -61,7 +61,7 @@ Table studentTable(const SummaryRequest& request, const QList<Tally>& tallies,
     majors.append({tally.major, tally.level, tally.mode, {{kStudents, tally.students}}});
     for (const QString& column : columnsOf(tally.values)) majors.last().counts.insert(column, tally.students);
   }
-  Table table{withListChoice({}), leadingColumns()};
+  Table table{withCountedKinds({}), leadingColumns()};
   addMajorRows(table, majors, request.outline);
   table.addTotal("he", table.sumIntoHeadings(), tint::kGrey);
   return table;
@@ -266,7 +266,7 @@ Table tableOfTitles(const QList<Tally>& tallies, const ColumnOfGraduates& column
       add(titles[tally.values[Title].toUpper()][row],
           {{kGraduates, tally.students}, {columnOf(tally.values), tally.students}});
   }
-  Table table{.columns = leadingColumns()};
+  Table table{kWithArchived, leadingColumns()};
   table.columns[1].caption = "Danh hiệu/ Cấp đào tạo";
   table.columns[2].caption = "Hình thức đào tạo/ Khoa/ Ngành";
   std::map<Row, int> shown;

@@ -133,18 +133,19 @@ class StatisticsTest : public QObject {
   /// The choice is remembered from day to day, and with it hardly anybody has graduated.
   void titlesNameTheFilterThatNarrowsThem() {
     addMajor();
-    const QString studying = "Loại hồ sơ: Đang theo học";
+    const QString studying = "Loại hồ sơ: Đang theo học", everybody = "Gồm cả hồ sơ lưu trữ";
     const auto titleOf = [](const char* kind, Outline outline) {
       return summary(kind, {.outline = outline, .node = kMajor, .term = "20242"}).title;
     };
+    QCOMPARE(titleOf("tkhs", Outline::Units), everybody);
     gListChoice.recordKinds = {"HT"};
     QCOMPARE(titleOf("tn_khoa1", Outline::ManagingFaculties), studying);
     QCOMPARE(titleOf("tkhs", Outline::Units), studying);
-    QCOMPARE(titleOf("tn_khoa1", Outline::Units) + titleOf("luu", Outline::Units), "");  // count everybody
+    QCOMPARE(titleOf("tn_khoa1", Outline::Units) + titleOf("luu", Outline::Units), everybody);
     QVERIFY(ThongKeTheoLop({Term, 1}, kIntake, false).title.endsWith(" - " + studying));
     gListChoice.cohorts = {{.number = 2024}, {.key = "K12", .number = 2024}, {.key = "K13", .number = 2025}};
     QCOMPARE(titleOf("tkhs", Outline::Units), studying + " - Khóa 2024, Khoá K13");
-    QCOMPARE(titleOf("tn_khoa1", Outline::Units) + titleOf("luu", Outline::Units), "");
+    QCOMPARE(titleOf("tn_khoa1", Outline::Units) + titleOf("luu", Outline::Units), everybody);
     QCOMPARE(withRecordKinds("Lớp"), "Lớp - " + studying);  // a list of whoever was chosen
     gListChoice.cohorts = {{.number = 2024}};
     gListChoice.recordKinds = {};

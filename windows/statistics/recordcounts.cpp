@@ -9,6 +9,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/persons/recordfilters.h"
+#include "rules/common/texts/celltexts.h"
 #include "widgets/sidesplitter.h"
 #include "windows/base/gridhelpers.h"
 
@@ -83,7 +84,9 @@ void udeTK_Hoso::count() {
   if (!ofStaff && !perUnit_->isChecked()) where = where && inRunningClasses();
   const RecordField& field = fields_[field_->currentIndex()];
   FieldCount count = countByField(persons_, where, field, perUnit_->isChecked());
-  count.table.title = withScope(ofStaff ? node.name : withListChoice(node.name), where, ofStaff);
+  const QString withEnded = perUnit_->isChecked() ? "Gồm cả lớp đã kết thúc" : "";
+  count.table.title = withScope(
+      ofStaff ? node.name : withCountedKinds(joinFilled({node.name, withEnded}, " - ")), where, ofStaff);
   showTable(*counts_, count.table);
   showTable(*details_, detailTable(kTitle));
   counted_ = {where, field, count.counted};

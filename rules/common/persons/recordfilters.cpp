@@ -62,6 +62,11 @@ QString withListChoice(const QString& title, const ListChoice& choice) {
   return joinFilled({title, kinds, cohortTitles(choice.cohorts)}, " - ");
 }
 
+QString withCountedKinds(const QString& title) {
+  const bool all = kindsThatCount(gListChoice).isEmpty();
+  return withListChoice(joinFilled({title, all ? kWithArchived : ""}, " - "));
+}
+
 QString withScope(const QString& title, const Condition& listed, bool ofStaff) {
   const QString table = ofStaff ? "udeHosoGV" : "udeHoSoSV", code = table + ".mahs",
                 seen = (ofStaff ? visibleStaff(code) : visibleCodes(code)).sql;

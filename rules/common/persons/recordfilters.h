@@ -32,6 +32,10 @@ QString withRecordKinds(const QString& title);
 /// The same of a statistic or of search results, which name the ticked cohorts, too: "... - Khóa 2024".
 QString withListChoice(const QString& title);
 QString withListChoice(const QString& title, const ListChoice& choice);
+/// What a count says in which archived records are among the others.
+inline constexpr char kWithArchived[] = "Gồm cả hồ sơ lưu trữ";
+/// The title of a count, which says so while all kinds pass.
+QString withCountedKinds(const QString& title);
 
 /// What a title says of a list that lacks somebody outside the user's scope.
 inline constexpr char kNotEverybody[] = "Không gồm hồ sơ ngoài phạm vi quản lý của bạn";
