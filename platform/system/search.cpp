@@ -11,6 +11,8 @@ QString withVietnameseD(QString text) { return text.replace(u'Ð', u'Đ').replac
 QString inOneSpelling(const QString& text) {
   constexpr QStringView kO = u"òóỏõọ", kU = u"ùúủũụ", kA = u"àáảãạ", kE = u"èéẻẽẹ", kY = u"ỳýỷỹỵ";
   QString result = text.normalized(QString::NormalizationForm_C).toLower().replace(u'ð', u'đ');
+  for (const QChar apostrophe : QStringView(u"’‘ʼ´`")) result.replace(apostrophe, u'\'');
+  result.replace(QLatin1String("' "), QLatin1String("'"));
   for (qsizetype i = 1; i < result.size(); ++i) {
     const QChar second = result[i];
     if (second != u'a' && second != u'e' && second != u'y') continue;
@@ -37,8 +39,8 @@ bool isSameName(const QString& a, const QString& b) {
 }
 
 QString Search::form(const QString& text) {
-  const QString lines = u'\n' + text;
-  return inOneSpelling(lines) + plainLetters(lines);
+  const QString lines = inOneSpelling(u'\n' + text);
+  return lines + plainLetters(lines);
 }
 
 bool mayBeSameName(const QString& a, const QString& b) {

@@ -29,7 +29,7 @@ QString withVietnameseD(QString text);
 /// Small letters without any accent; "Đ" becomes "d".
 QString plainLetters(const QString& text);
 /// Small letters with the tone on the second vowel, "hoà" for "hòa": people and their keyboards write both.
-/// So they do the Icelandic letter that looks like "đ".
+/// So they do the Icelandic letter that looks like "đ", and "H’ Mơ" for "H'Mơ".
 QString inOneSpelling(const QString& text);
 /// Whether two names differ at most in letter case and in where a tone stands: "Hòa Bình" is "Hoà Bình".
 bool isSameName(const QString& a, const QString& b);

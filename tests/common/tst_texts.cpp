@@ -6,6 +6,7 @@
 #include "rules/common/texts/texts.h"
 #include "system/clock.h"
 #include "system/oldfonts.h"
+#include "system/search.h"
 
 class TestTexts : public QObject {
   Q_OBJECT
@@ -69,6 +70,11 @@ class TestTexts : public QObject {
     QCOMPARE(NameMatchKey("LÊ  HÒA Bình "), NameMatchKey("Lê Hoà Bình"));
     QVERIFY(NameMatchKey("Lê Hoà") != NameMatchKey("Lê Hoa") &&
             NameMatchKey("Lê Hồa") != NameMatchKey("Lê Hòa"));
+    for (const char* written : {"H’ Mơ Niê", "H' Mơ Niê", "H‘Mơ  Niê"}) {
+      QCOMPARE(NameMatchKey(written), NameMatchKey("H'Mơ Niê"));
+      for (const char* sought : {"H'Mơ", "h’ mo", "H' M"})
+        QVERIFY2(sys::Search(sought).finds(written), written);
+    }
     QCOMPARE(ProperCase(" nguyễn thị ánh"), "Nguyễn Thị Ánh");
     QCOMPARE(GetInitials(" ba  con mèo "), "BCM");
     QCOMPARE(NormalizeName("ba con mèo"), "BCMeo");
