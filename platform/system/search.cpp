@@ -1,6 +1,8 @@
 #include "system/search.h"
 
+#include <QRegularExpression>
 #include <QStringList>
+#include <algorithm>
 
 #include "system/oldfonts.h"
 
@@ -35,7 +37,13 @@ QString plainLetters(const QString& text) {
 }
 
 bool isSameName(const QString& a, const QString& b) {
-  return a.size() == b.size() && inOneSpelling(a) == inOneSpelling(b);
+  static const QRegularExpression signs(R"((?<=\p{L})[\p{Pd}'\s]+(?=\p{L}))");
+  const auto form = [](const QString& name) { return inOneSpelling(name).remove(signs); };
+  // Lists have thousands of names, and most are shorter or longer.
+  const auto size = [](const QString& name) {
+    return std::ranges::count_if(name, [](QChar sign) { return sign.isLetterOrNumber(); });
+  };
+  return size(a) == size(b) && form(a) == form(b);
 }
 
 QString Search::form(const QString& text) {

@@ -31,7 +31,8 @@ QString plainLetters(const QString& text);
 /// Small letters with the tone on the second vowel, "hoà" for "hòa": people and their keyboards write both.
 /// So they do the Icelandic letter that looks like "đ", and "H’ Mơ" for "H'Mơ".
 QString inOneSpelling(const QString& text);
-/// Whether two names differ at most in letter case and in where a tone stands: "Hòa Bình" is "Hoà Bình".
+/// Whether two names differ at most in letter case, in where a tone stands, and in hyphens, blanks and
+/// apostrophes between letters: "Hòa Bình" is "Hoà Bình", and "Ê-đê" is "Ê Đê".
 bool isSameName(const QString& a, const QString& b);
 /// The same where one of them may be written without accents.
 bool mayBeSameName(const QString& a, const QString& b);

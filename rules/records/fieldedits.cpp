@@ -128,8 +128,11 @@ void completeStudents(const Edits& edits, const QList<int>& records) {
     for (const auto& [field, column] : placeColumns.asKeyValueRange())
       if ((withPlaces || isApplicant(code)) && edits.changed(record, field))
         now.set(record, column, lookups::TachDiaChi(student.text(field)).place);
-    for (const auto& [field, item] : defaults.asKeyValueRange())
-      if (student.text(field).isEmpty()) now.set(record, field, item);
+    for (const RecordField& field : fields)
+      if (defaults.contains(field.name) &&
+          (fieldKind(field.kind) == FieldKind::State ? student.text(field.name).isEmpty()
+                                                     : student.isNull(field.name)))
+        now.set(record, field.name, defaults[field.name]);
   }
 }
 

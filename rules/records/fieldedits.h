@@ -48,7 +48,7 @@ void giveCodes(const Edits& edits, const QList<int>& added, const FreeCodes& fre
 /// Gives the changed records of people what follows from the rest: stamps and the name's sort key; for
 /// students also major, cohort, web account, the day the file was handed in, and the places of the
 /// addresses. Lists store an empty state as 1; those of the admissions also give default items where nothing
-/// was chosen.
+/// was chosen, which is Null. An empty text waits for somebody to choose.
 void completeRecords(const Edits& edits);
 
 /// The mandatory ones of these fields that the record leaves empty. That never keeps it from being stored.

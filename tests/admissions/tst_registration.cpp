@@ -289,6 +289,53 @@ class Registration : public QObject {
     QCOMPARE(ticks(1) + ' ' + ticks(2), "1100 1010");
   }
 
+  /// The usual item in its place would often say the opposite.
+  void aWordThatTheCatalogueLacksStaysForTheUserToMend() {
+    const TreeChoice group = newGroup();
+    db().exec("update udeSysFields set Kieu = 'COD' where TenField = 'hsxt_GiayKhac'");
+    Answers answers;
+    udeListHoSoSV_DK list(group);
+    list.grid().editCell(type(list, "Chi"), "DanToc", "Lô Lô");
+    importInto(list.grid(), {{"An", "Con thương binh", "ê-đê", "?"}, {"Bình", "", "Hmông", ""}},
+               {"Hoten", "Doituong", "DanToc", "hsxt_GiayKhac"}, 0);
+    const auto stored = [&] {
+      return all(
+          "select Doituong + ',' + DanToc + ',' + hsxt_GiayKhac from udeHoSoSV where mahs like ? "
+          "order by mahs",
+          {group.code + '%'});
+    };
+    const auto marked = [](const grid::Grid& grid) {
+      QString marks;
+      for (int row = 1; row <= grid.rowCount(); ++row)
+        for (const char* column : {"Doituong", "DanToc"}) {
+          const bool isRed = grid.cellBack(row, column) == QColor(255, 0, 0);
+          marks += isRed != grid.note(row, column).isEmpty() ? isRed ? 'x' : '-' : '?';
+        }
+      return marks;
+    };
+    QCOMPARE(marked(list.grid()), "-xx---");
+    list.DoToolBar("save");
+    const QString usual = "DO01,,1 ,DT11,1 DO01,DT08,1";
+    QCOMPARE(stored(), usual);
+    QVERIFY(list.grid().note(2, "Doituong").endsWith("Con thương binh"));
+
+    udeListHoSoSV_DK later(group);
+    QCOMPARE(marked(later.grid()), "-xx---");
+    for (const int row : {1, 2}) later.grid().editCell(row, "Mobile", "0901");
+    later.DoToolBar("save");
+    QCOMPARE(stored(), usual);
+    later.grid().editCell(2, "Doituong", "Hộ nghèo");
+    QCOMPARE(marked(later.grid()), "-x----");
+    later.DoToolBar("save");
+    QCOMPARE(stored(), "DO01,,1 DO03,DT11,1 DO01,DT08,1");
+
+    db().exec("update udeHoSoSV set DanToc = null where Hoten = N'Bình'");  // from the web
+    udeListHoSoSV_DK last(group);
+    QVERIFY(!last.grid().editCell(3, "DanToc", "Lô Lô") && last.hasChanges());
+    last.DoToolBar("save");
+    QCOMPARE(stored(), "DO01,,1 DO03,DT11,1 DO01,,1");
+  }
+
   /// The list shows the clerk's own last ones.
   void anImportKnowsTheWholeGroup() {
     const TreeChoice group = newGroup();

@@ -7,6 +7,7 @@
 #include <QTimer>
 
 #include "rules/common/codes.h"
+#include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/listedstudents.h"
@@ -34,6 +35,7 @@ namespace {
 constexpr int kLatest = 10;
 constexpr auto kSaveAfter = 60s, kTryAgainAfter = 2s;
 constexpr int kFaultsShown = 12;
+constexpr char kUnknown[] = "Không có trong danh mục";
 const QColor kEdited(128, 255, 128), kMissing(255, 0, 0);
 
 }  // namespace
@@ -119,8 +121,10 @@ void List::addBoxes() {
 void List::connectGrid() {
   connect(grid_, &grid::Grid::editing, this,
           [this](int row, int, bool& allow) { allow = allow && isOwn(row); });
-  connect(grid_, &grid::Grid::changing, this,
-          [this](int row) { numberBefore_ = grid_->number(row, "soHS"); });
+  connect(grid_, &grid::Grid::changing, this, [this](int row, int column, const QString& text) {
+    numberBefore_ = grid_->number(row, "soHS");
+    markIfUnknown(row, column, text.trimmed());
+  });
   connect(grid_, &grid::Grid::changed, this,
           [this](int row, int column) { safely([&] { followEdit(row, column); }); });
   connect(grid_, &grid::Grid::changesFinished, this, [this] {
@@ -178,11 +182,30 @@ void List::LoadApplicants(int limit, const QString& sought) {
 void List::dress(int row, const sql::Row& applicant) {
   ApplicantList::dress(row, applicant);
   grid_->setRowColours(row, grid_->isRowChanged(row) ? kEdited : QColor());
-  for (const RecordField& field : fields()) markIfMissing(row, field);
+  for (const RecordField& field : fields()) {
+    const bool waits = fieldKind(field.kind) == FieldKind::Category && !applicant.isNull(field.name) &&
+                       !GetDefaultTieuThuc(field.kind).isEmpty();
+    if (!grid_->text(row, field.name).isEmpty())
+      grid_->setNote(row, field.name, {});
+    else if (waits && grid_->note(row, field.name).isEmpty())
+      grid_->setNote(row, field.name, kUnknown);
+    markIfMissing(row, field);
+  }
+}
+
+/// The catalogue may lack the word. The mark goes when the cell takes it.
+void List::markIfUnknown(int row, int column, const QString& word) {
+  if (fieldKind(grid_->columnAt(column).tag) != FieldKind::Category || word.isEmpty() ||
+      !grid_->text(row, column).isEmpty())
+    return;
+  grid_->setNote(row, column, kUnknown + (": " + word));
+  grid_->setCellColours(row, column, kMissing);
+  grid_->setRowChanged(row, true);
+  setChanged(true);
 }
 
 void List::markIfMissing(int row, const RecordField& field) {
-  if (field.mandatory)
+  if (field.mandatory || !grid_->note(row, field.name).isEmpty())
     grid_->setCellColours(row, field.name, grid_->text(row, field.name).isEmpty() ? kMissing : QColor());
 }
 
@@ -223,6 +246,7 @@ void List::followEdit(int row, int column) {
     return IsFieldVisible(grid_->columnAt(other).key, records::kStudentTable, grid_->rowKey(row), true);
   };
   grid_->setRowColours(row, kEdited);
+  grid_->setNote(row, column, {});
   for (const RecordField& field : fields())
     if (field.name == key) markIfMissing(row, field);
   endReached_ = endReached_ || (!gClipImportActive && endsList(row, column));
@@ -330,7 +354,18 @@ bool List::mayReplaceFileNumbers() const {
   return true;
 }
 
+/// Null takes the usual item, and an empty text stays for a word that the catalogue lacks.
 void List::storeEdits(const records::Edits& edits) {
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    for (const RecordField& field : fields()) {
+      const int record = edits.lines[row - 1];
+      if (record < 0 || fieldKind(field.kind) != FieldKind::Category ||
+          !grid_->text(row, field.name).isEmpty())
+        continue;
+      const bool isUnknown = !grid_->note(row, field.name).isEmpty();
+      if (isUnknown || edits.now.isAdded(record) || edits.changed(record, field.name))
+        edits.now.set(record, field.name, isUnknown ? sql::Value(QString()) : sql::Value());
+    }
   saveApplicants(BoPhanma_, edits, reordered_ ? records::Order::Store : records::Order::Leave);
 }
 

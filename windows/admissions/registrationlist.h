@@ -31,6 +31,7 @@ class udeListHoSoSV_DK : public ApplicantList {
   void dress(int row, const sql::Row& applicant) override;
   void summarise() override;
   void markIfMissing(int row, const RecordField& field);
+  void markIfUnknown(int row, int column, const QString& word);
 
   void addApplicant();
   bool isOwn(int row) const;

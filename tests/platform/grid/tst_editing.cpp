@@ -248,6 +248,9 @@ class EditingTest : public QObject {
                                               {"Lê Thúy", "1", 2},
                                               {"Lê Thuý", "2", 3},
                                               {"Vợ, chồng", "3", 4},
+                                              {"Gia Rai", "DT10", 8},
+                                              {"H'Mông", "DT08", 9},
+                                              {"Phòng 1-12", "P1", 10},
                                               {"Huế", "46", 0, {}, true},
                                               {"THPT Hai Bà Trưng, Huế", "46001", 5},
                                               {"THPT Thuận Hóa, Huế", "46002", 6},
@@ -257,11 +260,14 @@ class EditingTest : public QObject {
                                       {"Lê Thuý", "2"},
                                       {"lê thúy", "1"},
                                       {"THPT Thuận Hoá", "46002"},
+                                      {"Gia-rai", "DT10"},
+                                      {"Hmông", "DT08"},
+                                      {"H’ mông", "DT08"},
                                       {"", ""}}) {
       QVERIFY(sheet.editCell(1, "tinh", typed));
       QCOMPARE(sheet.code(1, "tinh"), code);
     }
-    for (const char* typed : {"THPT Hai Bà Trưng", "THPT Thuận Hóa, Hà Nội", "Vợ", "Huế"})
+    for (const char* typed : {"THPT Hai Bà Trưng", "THPT Thuận Hóa, Hà Nội", "Vợ", "Huế", "Phòng 11-2"})
       QVERIFY(!sheet.editCell(1, "tinh", typed));
   }
 
