@@ -3,6 +3,8 @@
 #include "rules/admissions/applicants.h"
 #include "rules/admissions/packages.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/persons/closedrecords.h"
 
 namespace admissions {
 
@@ -13,9 +15,28 @@ Condition within(const QString& column, const Days& days) {
   return all;
 }
 
+namespace {
+
+/// Whoever has changed his major within a year has another record there, in which he counts. Graduates have
+/// studied twice.
+Condition isCounted() {
+  if (!db().tableExists("udeMaCu")) return {};
+  QList<Condition> counted{
+      {"isnull(udeHoSoSV.luu, 0) = 0"},
+      {"not exists (select 1 from udeMaCu r join udeHoSoSV o on o.ID = r.IDHoSo where r.Ma = udeHoSoSV.mahs "
+       "and r.Ma like '1%' and o.ID > udeHoSoSV.ID and left(o.mahs, 5) <> left(udeHoSoSV.mahs, 5) and "
+       "substring(o.mahs, 6, 2) = substring(udeHoSoSV.mahs, 6, 2))"}};
+  for (const Category& reason : categories("LD"))
+    if (isGraduation(reason.code)) counted += Condition{"udeHoSoSV.lydoluu = ?", {reason.code}};
+  return anyOf(counted);
+}
+
+}  // namespace
+
 Condition Intake::condition() const {
-  Condition all;
-  if (year > 0) all = {"substring(udeHoSoSV.mahs, 6, 2) = ?", {QString::number(year).right(2)}};
+  Condition all = isCounted();
+  if (year > 0)
+    all = all && Condition{"substring(udeHoSoSV.mahs, 6, 2) = ?", {QString::number(year).right(2)}};
   if (cohort) all = all && Condition{"isnull(udeHoSoSV.khoa, '') = ?", {*cohort}};
   if (!node.isEmpty()) all = all && under(node);
   QList<Condition> ofLevels;

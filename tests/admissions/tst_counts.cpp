@@ -3,7 +3,9 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 
+#include "grid/listing.h"
 #include "rules/common/persons/recordfilters.h"
+#include "rules/common/persons/studentmoves.h"
 #include "tests/admissions/intake.h"
 #include "tests/support/choosing.h"
 #include "widgets/datebox.h"
@@ -129,6 +131,46 @@ class Counts : public QObject {
       QCOMPARE(list.rowCount(), isWhole ? 2 : 1);
       QCOMPARE(list.title().contains(kNotEverybody), !isWhole);
     }
+  }
+
+  /// Going on after graduation, or with the next intake, is another study.
+  void whoChangesHisMajorCountsWhereHeIsNow_data() {
+    QTest::addColumn<QString>("before");
+    QTest::addColumn<QString>("to");
+    QTest::addColumn<QString>("counted");
+    const QString studying = "update udeHoSoSV set luu = 0 where mahs = ?";
+    QTest::newRow("within the year") << studying << "1020126A21"
+                                     << "1020126A2101";
+    QTest::newRow("back from leave") << "update udeHoSoSV set luu = 1, lydoluu = 'LD03' where mahs = ?"
+                                     << "1020126A21"
+                                     << "1020126A2101";
+    QTest::newRow("with the next intake") << studying << "1020127A21"
+                                          << "1010126A2101";
+    QTest::newRow("after graduation") << "update udeHoSoSV set luu = 1, lydoluu = 'LD01' where mahs = ?"
+                                      << "1020126A21"
+                                      << "1010126A2101 1020126A2101";
+  }
+  void whoChangesHisMajorCountsWhereHeIsNow() {
+    QFETCH(QString, before);
+    QFETCH(QString, to);
+    QFETCH(QString, counted);
+    db().exec("delete from udeHoSoSV");
+    const QString student = "1010126A2101";
+    for (const QString& group : {student.left(10), to}) newGroup(group, {});
+    addApplicant(student, "An");
+    db().exec(before, {student});
+    QCOMPARE(ChangeMaHsAll({student}, to).moved, 1);
+    Answers answers;
+    ts_Tke_SoLuong counts;
+    ts_Tke records;
+    for (QWidget* window : {static_cast<QWidget*>(&counts), static_cast<QWidget*>(&records)})
+      chooseIn(*window, "CboNam", "2026");
+    run(counts, "nganh");
+    grid::Grid& sums = gridOf(counts, "Grid");
+    emit sums.activated(sums.rowCount(), 5);
+    records.DoToolBar("refresh");
+    QCOMPARE(shownKeys(gridOf(counts, "GridCT")).join(' '), counted);
+    QCOMPARE(shownKeys(records.grid()).join(' '), counted);
   }
 
   void theRecordsOfAnIntakeAreListedAndCounted() {
