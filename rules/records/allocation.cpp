@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/studentrows.h"
 #include "rules/common/visibility.h"
 #include "rules/records/access.h"
 #include "rules/records/students.h"
@@ -30,6 +31,18 @@ QList<ClassSeats> classesToFill(const QString& major, const QString& cohort) {
 }
 
 int allocationRights() { return GetRight(command()); }
+
+Remarks whoNeverCame(QStringList applicants) {
+  leaveOut(applicants, Purpose::Class);
+  Remarks absent;
+  bool anyCame = false;
+  for (const sql::Row row : StudentRows(applicants, "select mahs, NhapHoc from udeHoSoSV where mahs %1"))
+    if (row.flag(1))
+      anyCame = true;
+    else
+      absent.insert(row.text(0).trimmed(), "chưa nhập học");
+  return anyCame ? absent : Remarks();
+}
 
 MoveResult TuDongXepLop(QStringList applicants, const QList<ClassSeats>& classes) {
   if (!std::ranges::all_of(applicants, isApplicant))

@@ -538,7 +538,7 @@ class Registers : public QObject {
          db().query("select top 5 mahs from udeHoSoSV where mahs like '20101%' order by mahs"))
       applicants += row.text(0);
     QCOMPARE(applicants.size(), 5);
-    db().exec("update udeHoSoSV set TrungTuyen = 1 where mahs like '20101%'");
+    db().exec("update udeHoSoSV set TrungTuyen = 1, NhapHoc = 0 where mahs like '20101%'");
     const QString cohort = "10101" + applicants[0].mid(5, 2);
     db().exec("delete from udeLop where Malop like ?", {cohort + '%'});
     db().exec(
@@ -566,6 +566,38 @@ class Registers : public QObject {
     QVERIFY(one("select Ghichu from udeQTHT where mahs = ?", {cohort + "Y2701"}).contains(applicants[2]));
     QCOMPARE(udePhanLop({.students = applicants}).grid().number(1, "SoGhe"),
              one("select sochohoc - 2 from udePhongHoc where maPhong = 'A101'").toDouble());
+  }
+
+  /// Some schools tick nobody.
+  void whoNeverCameGetsNoPlaceBesideThoseWhoDid() {
+    const QStringList applicants =
+        sql::codesIn(db().query("select top 4 mahs from udeHoSoSV where mahs like '20101%' order by mahs"));
+    db().exec("update udeHoSoSV set TrungTuyen = 1, NhapHoc = 1 where mahs like '20101%'");
+    db().exec("update udeHoSoSV set TrungTuyen = 0, NhapHoc = 0 where mahs = ?", {applicants[0]});
+    db().exec("update udeHoSoSV set NhapHoc = 0 where mahs = ?", {applicants[1]});
+    db().exec("insert into udeLop (Malop, tenLop) values (?, 'X')",
+              {"10101" + applicants[0].mid(5, 2) + "X27"});
+    Answers answers;
+    udePhanLop window({.students = applicants});
+    const int row = window.grid().findRow("10101" + applicants[0].mid(5, 2) + "X27");
+    window.grid().editCell(row, "SoGhe", "9");
+    window.grid().editCell(row, "XepLop", "1");
+    const auto left = [&] {
+      return sql::codesIn(db().query("select mahs from udeHoSoSV where mahs in (?, ?, ?, ?) order by mahs",
+                                     {applicants[0], applicants[1], applicants[2], applicants[3]}));
+    };
+    answers.give({});
+    window.DoToolBar("xeplop");
+    QVERIFY2(answers.shown.last().contains("\nchưa nhập học: " + GetHoSoSV(applicants[1]).name + '\n'),
+             qPrintable(answers.shown.last()));
+    QCOMPARE(left(), applicants);
+    answers.give(false);
+    for (int run = 0; run < 2; ++run) {
+      answers.give(true);
+      answers.expectError("chưa trúng tuyển: " + GetHoSoSV(applicants[0]).name);
+      window.DoToolBar("xeplop");
+      QCOMPARE(left(), applicants.first(2));
+    }
   }
 
   void englishDataAreMadeFromTheVietnamese() {

@@ -108,13 +108,18 @@ void udePhanLop::tinhSoGhe() {
 }
 
 void udePhanLop::TuDongXepLop() {
+  if (grid_->rowCount() == 0) return;
   const QList<records::ClassSeats> classes = tickedClasses(*grid_);
-  if (grid_->rowCount() == 0 || !AskYesNo(QString("Tổng số Sinh viên là: %1\nTổng số lớp là          : %2\n"
-                                                  "Tổng số ghế là         : %3\nChắc chắn xếp lớp tự động?")
-                                              .arg(ListSV_.size())
-                                              .arg(classes.size())
-                                              .arg(seatsOf(classes))))
+  QStringList coming = ListSV_;
+  askAbout(records::whoNeverCame(coming), "Vẫn xếp lớp cho những người này?", coming);
+  if (coming.isEmpty() && !ListSV_.isEmpty()) return;
+  if (!AskYesNo(QString("Tổng số Sinh viên là: %1\nTổng số lớp là          : %2\n"
+                        "Tổng số ghế là         : %3\nChắc chắn xếp lớp tự động?")
+                    .arg(coming.size())
+                    .arg(classes.size())
+                    .arg(seatsOf(classes))))
     return;
+  ListSV_ = coming;  // a second run doesn't bring in the others
   const MoveResult result = records::TuDongXepLop(ListSV_, classes);
   ListSV_.removeIf([&](const QString& applicant) { return result.newCodes.contains(applicant); });
   // A second run fills only the seats that are still free.
