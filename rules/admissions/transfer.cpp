@@ -166,6 +166,28 @@ QMap<qint64, QString> deletedApplicants(const QList<qint64>& applications) {
   return deleted;
 }
 
+QMap<qint64, QString> applicantsWhoAreThere(QList<qint64> applications, const QString& group) {
+  QMultiHash<QString, QString> names;  // by day of birth
+  for (const sql::Row row :
+       db().query("select ngaySinh, Hoten from udeHoSoSV where isnull(luu, 0) = 0 and "
+                  "substring(mahs, 6, 2) = ? and left(mahs, 5) in (select one.manganh from udeNganh own join "
+                  "udeNganh one on one.manganh = own.manganh or (own.MaNganhDT <> '' and one.MaNganhDT = "
+                  "own.MaNganhDT) where own.manganh = ?)",
+                  {cohortOf(group), group.left(kMajorCode)}))
+    names.insert(row.text(0).trimmed(), row.text(1).simplified());
+  QMap<qint64, QString> there;
+  std::ranges::sort(applications);
+  forApplications(applications, [&](const sql::Row& application, State state, const QString&) {
+    const QString name = nameOf(application), born = birthDateOf(application);
+    if (state == State::Here || born.isEmpty()) return;
+    if (std::ranges::any_of(names.values(born),
+                            [&](const QString& one) { return sys::mayBeSameName(name, one); }))
+      there.insert(application["ID"].integer(), name);
+    names.insert(born, name);
+  });
+  return there;
+}
+
 QList<OtherMajor> applicationsForOtherMajors(const QList<qint64>& applications, const QString& group) {
   const QString own = GetMaNganhDT(group);
   QList<OtherMajor> others;
@@ -187,12 +209,14 @@ Transfer takeOverApplications(const QList<qint64>& applications, const QString& 
   QStringList free = nextStudentCodes(group, int(applications.size()));
   const qint64 last = db().value("select max(stt) from udeHoSoSV where mahs like ?", {group + '%'}).integer();
   sql::Recordset applicants = loadApplicants(withIds({}));
+  const QMap<qint64, QString> there = applicantsWhoAreThere(applications, group);
 
   Transfer transfer;
   QList<HistoryLine> history;
   QList<sql::Params> codesForSite;
   forApplications(applications, [&](const sql::Row& application, State state, QString code) {
-    if (state == State::Here || (state == State::Gone && !again.contains(application["ID"].integer()))) {
+    const qint64 id = application["ID"].integer();
+    if (state == State::Here || ((state == State::Gone || there.contains(id)) && !again.contains(id))) {
       ++transfer.takenBefore;
     } else {
       if (free.isEmpty()) throw Refusal("Nhóm không còn đủ mã hồ sơ trống.");
@@ -201,7 +225,7 @@ Transfer takeOverApplications(const QList<qint64>& applications, const QString& 
       history.append({code, kHappened, "Người chuyển: " + GetHoTenGV(gMaHs) + markOf(application)});
     }
     if (!code.isEmpty() && lookupKey(code) != lookupKey(application.text("mahs")))
-      codesForSite += sql::Params{code, application["ID"]};
+      codesForSite += sql::Params{code, id};
   });
   applicants.update();
   if (!history.isEmpty()) AddQTHT(history);

@@ -11,6 +11,10 @@ namespace admissions {
 /// backup was restored that lacks it.
 QMap<qint64, QString> deletedApplicants(const QList<qint64>& applications);
 
+/// The names of those whom the group's major has this year in any case, by application: they came on paper
+/// before, may be in a class by now, or have sent more than one. The first of theirs isn't among these.
+QMap<qint64, QString> applicantsWhoAreThere(QList<qint64> applications, const QString& group);
+
 struct OtherMajor {
   qint64 application;
   QString major;  ///< its name as the site has it
@@ -25,7 +29,7 @@ struct Transfer {
   QString siteFailure;
 };
 /// All or none get a record in the group, in this order, and a line in their history; of those who were
-/// deleted only whoever comes `again`.
+/// deleted, or are there, only whoever comes `again`.
 Transfer takeOverApplications(const QList<qint64>& applications, const QString& group,
                               const QList<qint64>& again = {});
 

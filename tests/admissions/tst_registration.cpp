@@ -47,6 +47,13 @@ class Registration : public QObject {
     list.findChild<QLineEdit*>("txtTim")->setText(text);
     press(list, "Tìm");
   }
+  /// Which is a file beside the school's.
+  static void openSite(const QTemporaryDir& folder) {
+    school::addSurroundings(db(), folder.path());
+    db().copyTo(folder.filePath("school.db"));
+    gSqlLogin = {sql::kEmbeddedServer, folder.filePath("school.db")};
+    gDataTuyenSinh = GetConfig("dataTuyenSinh");
+  }
 
  private slots:
   void initTestCase() { ui::applyStyle(); }
@@ -473,9 +480,7 @@ class Registration : public QObject {
 
   void onlineApplicationsComeOverOnce() {
     const QTemporaryDir folder;
-    school::addSurroundings(db(), folder.path());
-    db().copyTo(folder.filePath("school.db"));
-    gSqlLogin = {sql::kEmbeddedServer, folder.filePath("school.db")};
+    openSite(folder);
     const QString group = newGroup().code;
     Answers answers;
     answers.expectError("Chọn một nhóm tuyển sinh");
@@ -533,6 +538,45 @@ class Registration : public QObject {
     QCOMPARE(codesOnSite(), group + "04");
   }
 
+  /// He came on paper, sits in a class by now, or sent the form twice.
+  void whoIsThereGetsNoSecondRecord() {
+    const QTemporaryDir folder;
+    openSite(folder);
+    const QString group = newGroup().code;
+    dbTuyenSinh().exec(
+        "update rozedor_Registration set firstname = N'Lê', BirthDate = '20080305', MajorCode = null");
+    const QStringList names{"An", "Bình", "Chi", "Dung", "Giang", "Chi"};
+    for (int i = 0; i < names.size(); ++i)
+      dbTuyenSinh().exec("update rozedor_Registration set LastName = ? where ID = ?", {names[i], i + 1});
+    const auto come = [](const QString& code, const QString& name, const QString& born,
+                         bool hasLeft = false) {
+      addApplicant(code, name);
+      db().exec("update udeHoSoSV set ngaySinh = ?, luu = ? where mahs = ?", {born, hasLeft, code});
+    };
+    come("2010126K2299", "LE AN", "05/03/2008");           // in another group
+    come("1010126K2199", "Lê  Bình", "05/03/2008");        // in a class
+    come("2010126K2298", "Lê Chi", "06/03/2008");          // a namesake
+    come("2010226K2199", "Lê Chi", "05/03/2008");          // for another major
+    come("2010125K2199", "Lê Dung", "05/03/2008");         // last year
+    come("2010126K2297", "Lê Giang", "05/03/2008", true);  // withdrawn
+    const auto taken = [&] {
+      return all("select Hoten from udeHoSoSV where mahs like ? order by mahs", {group + '%'});
+    };
+    Answers answers;
+    for (const QVariant& answer : {QVariant(true), QVariant()}) answers.give(answer);
+    ChuyenHoSoWeb({6, 5, 4, 3, 2, 1}, group);
+    QVERIFY2(answers.shown.last().contains("nhiều lần: Lê An, Lê Bình, Lê Chi\n"),
+             qPrintable(answers.shown.last()));
+    QCOMPARE(taken(), "");
+    for (const bool yes : {true, false}) answers.give(yes);
+    ChuyenHoSoWeb({1, 2, 3, 4, 5, 6}, group);
+    QCOMPARE(taken(), "Lê Chi Lê Dung Lê Giang");
+    QCOMPARE(admissions::takeOverApplications({1, 6}, group).taken, 0);
+    for (const bool yes : {true, true}) answers.give(yes);
+    ChuyenHoSoWeb({1, 6}, group);
+    QCOMPARE(taken(), "Lê Chi Lê Dung Lê Giang Lê An Lê Chi");
+  }
+
   /// The site goes on naming his code, whatever has become of his record.
   void theSchoolTellsWhoIsThere_data() {
     QTest::addColumn<QStringList>("happened");
@@ -565,10 +609,7 @@ class Registration : public QObject {
   void theSchoolTellsWhoIsThere() {
     QFETCH(QStringList, happened);
     const QTemporaryDir folder;
-    school::addSurroundings(db(), folder.path());
-    db().copyTo(folder.filePath("school.db"));
-    gSqlLogin = {sql::kEmbeddedServer, folder.filePath("school.db")};
-    gDataTuyenSinh = GetConfig("dataTuyenSinh");
+    openSite(folder);
     const QString group = newGroup().code, code = group + "01";
     admissions::takeOverApplications({1}, group);
     dbTuyenSinh().exec("update rozedor_Registration set mahs = lower(mahs) where ID = 1");

@@ -25,7 +25,17 @@ void ChuyenHoSoWeb(QList<qint64> applications, const QString& group) try {
     if (!comes) return;
     if (!*comes) applications.removeAll(other.application);
   }
-  const admissions::Transfer transfer = admissions::takeOverApplications(applications, group, deleted.keys());
+  const QMap<qint64, QString> there = admissions::applicantsWhoAreThere(applications, group);
+  if (!there.isEmpty()) {
+    const std::optional<bool> twice =
+        AskLossOrCancel("Đã có hồ sơ của ngành này trong năm nay, hoặc đăng ký nhiều lần: " +
+                        QStringList(there.values()).join(", ") +
+                        "\nVẫn chuyển thành hồ sơ mới? Nếu không, mỗi người chỉ có một hồ sơ.");
+    if (!twice) return;
+    if (!*twice) applications.removeIf([&](qint64 application) { return there.contains(application); });
+  }
+  const admissions::Transfer transfer =
+      admissions::takeOverApplications(applications, group, deleted.keys() + there.keys());
   if (transfer.taken > 0) recountInTrees({group});
   QString told = QString("%1 hồ sơ được chuyển").arg(transfer.taken);
   if (transfer.takenBefore > 0)
