@@ -262,9 +262,11 @@ Excused needNotAttend(const QStringList& students, const QString& unit) {
   // Without an exam the first test already gives a final mark.
   if (!GetMaDiemTrongSo(unit, grades::Lan::First).isEmpty())
     for (const QString& student : exams::passedAhead(unit, students)) excused.students += student;
-  for (const grades::StudentMarks& student : grades::loadMarks(students, {.units = {unit}}))
+  for (const grades::StudentMarks& student : grades::loadMarks(students, {.units = {unit}})) {
+    if (grades::GetLoaiMienThi(student, unit) == grades::Process::Exempt) excused.students += student.code;
     if (grades::CoDiemThanhPhan(student.marks(unit, grades::studiesAgain(student, unit))))
       excused.broughtAlong += student.code;
+  }
   excused.students |= excused.broughtAlong;
   return excused;
 }

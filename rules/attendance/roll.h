@@ -67,8 +67,8 @@ QList<Sitting> timetabledSittings(const Roll& roll, const QList<AbsenceRecord>& 
 /// One for each whole day.
 QList<Sitting> dailySittings(const Roll& roll, QDate from, QDate to);
 
-/// Students who need not attend: they passed the unit before the others, brought its mark along, or don't
-/// take it beside others who do.
+/// Students who need not attend: they passed the unit before the others, brought its mark along, are exempt,
+/// or don't take it beside others who do.
 struct Excused {
   QSet<QString> students;
   QSet<QString> broughtAlong;  ///< of them

@@ -11,6 +11,7 @@
 #include "rules/grades/entry/graduationsheet.h"
 #include "rules/grades/entry/teachercolumns.h"
 #include "rules/grades/formulas/formularecords.h"
+#include "rules/grades/register/studyplaces.h"
 #include "rules/marksheet/owners.h"
 
 using namespace grades;
@@ -188,8 +189,10 @@ void XoaCotKiemTra(const MarkEntry& entry, const QString& key) {
   if (!column || !column->isTest()) throw Refusal("Cột này không thể xóa");
   refuseFor(open.gate.refusal(*column));
   QStringList changed;
+  const QSet<QString> elsewhere = studyElsewhere(entry.unit, open.students, entry.owner);
   for (const QString& student : open.students) {
-    if (!open.sheet.stored(student, key) || open.gate.gone().contains(student)) continue;
+    if (!open.sheet.stored(student, key) || open.gate.gone().contains(student) || elsewhere.contains(student))
+      continue;
     if (isGroup(entry.owner)) requireScope(student);
     refuseFor(open.gate.lockRefusal(open.sheet.line(student), *column));
     open.sheet.enter(student, *column, {});

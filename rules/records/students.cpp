@@ -133,9 +133,9 @@ void requirePastAverages(const PastAverages& before, const QString& classCode, c
   }
   requireDecided(
       decided,
-      "Dấu \"Học bổ túc văn hóa\" tính cho cả khóa học. Ai bắt đầu giữa khóa thì trước đó hãy đánh dấu "
-      "Miễn thi(M) hoặc Hoãn thi(C) ở những học phần đã qua. Ai thôi học thì để nguyên dấu này, và "
-      "đánh dấu Miễn thi(M) ở những học phần còn lại.\n\n"
+      "Dấu \"Học bổ túc văn hóa\" tính cho cả khóa học. Ai bắt đầu học bổ túc giữa khóa thì trước khi lưu "
+      "hãy đánh dấu Miễn thi(M) hoặc Hoãn thi(C) ở những học phần đã qua. Ai thôi học bổ túc thì để nguyên "
+      "dấu này, và đánh dấu Miễn thi(M) ở những học phần còn lại.\n\n"
       "Nếu lưu bây giờ, điểm trung bình của học kỳ đã qua sẽ đổi:",
       others, [](const QString& one) { return GetHoSoSV(one.left(kStudentCode)).name; });
 }

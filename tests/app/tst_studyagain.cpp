@@ -491,27 +491,34 @@ class StudyAgain : public QObject {
     QCOMPARE(grades::UnitSheet(taught.unit, to, {student}).line(student).missed.total(), 90);
   }
 
-  /// Made by hand in February, the new group has the number of the calendar year. So has a summer's.
+  /// Made by hand in February, the new group has the number of the calendar year. So has one for a re-study.
   void aGroupThatIsSplitInSpringLosesNoAbsences_data() {
+    QTest::addColumn<QString>("plan");
     QTest::addColumn<QDate>("day");
+    QTest::addColumn<QDate>("begins");
     QTest::addColumn<bool>("isRegistered");  // to study it again
     QTest::addColumn<int>("missed");
-    const QDate spring(2026, 3, 9), summer(2026, 7, 13);
-    QTest::newRow("in spring") << spring << false << 90;
-    QTest::newRow("in spring, and barred") << spring << true << 90;
-    QTest::newRow("in summer") << summer << true << 0;
+    const QString autumns = "2025111", springs = "2025211";
+    const QDate january(2026, 1, 8), spring(2026, 3, 9), june(2026, 6, 8), summer(2026, 7, 13);
+    QTest::newRow("in spring") << springs << spring << QDate() << false << 90;
+    QTest::newRow("in spring, and barred") << springs << spring << QDate() << true << 90;
+    QTest::newRow("for the spring") << autumns << january << QDate() << true << 0;
+    QTest::newRow("for the summer") << springs << june << summer << true << 0;
+    QTest::newRow("in summer") << springs << summer << QDate() << true << 0;
   }
   void aGroupThatIsSplitInSpringLosesNoAbsences() {
+    QFETCH(QString, plan);
     QFETCH(QDate, day);
+    QFETCH(QDate, begins);
     QFETCH(bool, isRegistered);
     const Taught taught;
     const QString student = taught.students[0], from = taught.unit + "2599", to = taught.unit + "2699";
-    db().execMany("insert into udeLopHocPhan (malopHP, tenLop, idcode) values (?, 'N', ?)",
-                  {{from, "2025211"}, {to, ""}});
+    db().execMany("insert into udeLopHocPhan (malopHP, tenLop, idcode, NgayBD) values (?, 'N', ?, ?)",
+                  {{from, plan, {}}, {to, "", begins}});
     catalog::Nhom_DangKy(from, {student});
     sys::setToday(day);
     attendance::storeRoll({from, taught.unit},
-                          {{student, {.day = {2026, 3, 2}}, attendance::Missed{90, false}, {}}});
+                          {{student, {.day = day.addDays(-7)}, attendance::Missed{90, false}, {}}});
     if (isRegistered) exams::registerRepeaters({{student, taught.unit}}, grades::Repetition::Restudy);
     catalog::moveMembers(from, to, {student}, grades::StudiesAgain(std::in_place));  // asks nothing
     QTEST(grades::UnitSheet(taught.unit, to, {student}).line(student).missed.total(), "missed");

@@ -401,6 +401,8 @@ class TakingTheRoll : public QObject {
     QTest::keyClick(&list, Qt::Key_Return);
     QVERIFY(!list.editCell(5, kMondayTheory, "2"));
     QVERIFY(list.editCell(6, kMondayTheory, "2"));
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 0)", {students_[4], roll_.unit});
+    QVERIFY(needNotAttend(students_, roll_.unit).contains(students_[4]));  // has stopped since
     db().exec("update udeHocPhan set btvh = 0 where mahp = ?", {roll_.unit});
     db().exec("delete from udeCongThuc where MaDiem = 'KD01'");  // the first test gives a final mark
     QVERIFY(!needNotAttend(students_, roll_.unit).contains(students_[2]));

@@ -6,6 +6,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/takers.h"
 #include "rules/common/session.h"
 #include "system/clock.h"
 #include "tests/support/answers.h"
@@ -244,6 +245,8 @@ void TestStudyGroups::ofAClassOnlyWhoTakesGeneralEducationComes() {
   Answers answers;
   QCOMPARE(catalog::Nhom_DangKy_Lop(unit + "2501", kClass).members, 1);
   QVERIFY(answers.shown.join('|').startsWith("Bỏ qua vì không học Toán bổ túc: " + GetHoSoSV(other).name));
+  const QString ofUntickedClass = one("select max(mahs) from udeHoSoSV where mahs like '10101%'");
+  QCOMPARE(besideTakers(unit, {other, ofUntickedClass}).keys(), QStringList(other));
   db().exec("update udeHoSoSV set btvh = 0");
   QVERIFY(catalog::Nhom_DangKy_Lop(unit + "2502", kClass).members > 2);
 }

@@ -85,7 +85,7 @@ class Locks : public QObject {
     QVERIFY(mayEnter(taught, "KDZZ0"));
   }
 
-  /// He has cancelled here.
+  /// He has cancelled here, or studies it again there.
   void aDeletedTestTakesNoMarkThatSomebodyGotElsewhere() {
     const Taught taught;
     const grades::MarkEntry here{grades::kMarkSheetCommand, taught.unit, taught.unit + "2598"},
@@ -103,6 +103,9 @@ class Locks : public QObject {
     marksheet::XoaCotKiemTra(here, "KDZZ0");
     QVERIFY2(taught.stored(0).contains("KDZZ0=7"), qPrintable(taught.stored(0)));
     QCOMPARE(taught.stored(1), "");
+    db().exec("update udeLopHocPhanCT set hoclai = 1 where malopHP = ?", {there.owner});
+    marksheet::XoaCotKiemTra({grades::kMarkSheetCommand, taught.unit, taught.classCode}, "KDZZ0");
+    QVERIFY2(taught.stored(0).contains("KDZZ0=7"), qPrintable(taught.stored(0)));
   }
 
   void thePlanSharesItsLocksWithTheOtherWindows() {

@@ -582,6 +582,19 @@ class Lists : public QObject {
     SetConfig("pathanh", folder.path());
     records::storePhoto(student, picture.scaled(30, 40));
     QCOMPARE(QImage(GetHinhPath(student)).width(), 30);
+
+    // The photos' folder is lost: a row that is typed beside a new one waits for it, and comes once.
+    record.openPage("udeGiaDinh");
+    const qsizetype relatives = count("udeGiaDinh where mahs = ?", {student});
+    record.grid().editCell(record.grid().rowCount(), 2, "Bà");
+    answers.give(folder.filePath("new.png"));
+    record.DoToolBar("chonanh");
+    SetConfig("pathanh", folder.filePath("new.png"));
+    answers.expectError("Không ghi được");
+    record.DoToolBar("save");
+    SetConfig("pathanh", folder.path());
+    record.DoToolBar("save");
+    QCOMPARE(count("udeGiaDinh where mahs = ?", {student}), relatives + 1);
   }
 
   /// It counts for terms that are over, too. Who begins later is exempt in them, or sits their exams later.

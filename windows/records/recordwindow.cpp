@@ -223,11 +223,12 @@ void udeHoso::LoadTabHoso() {
 }
 
 bool udeHoso::save() {
-  if ((isOnSheet() && !SaveHoso()) || (isOnListPage() && !SaveTabHoso())) return false;
-  if (!chosenPhoto_.isNull()) {
+  if (isOnSheet() && !SaveHoso()) return false;
+  if (!chosenPhoto_.isNull()) {  // before new rows, which a second try would store once more
     records::storePhoto(maHoso_, chosenPhoto_);
     chosenPhoto_ = {};
   }
+  if (isOnListPage() && !SaveTabHoso()) return false;
   if (page_ == kResultsPage) HuyKetQua();
   SetupPage();
   if (table_ == records::kStudentTable)

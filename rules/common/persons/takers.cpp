@@ -2,9 +2,11 @@
 
 #include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/texts/names.h"
+#include "sql/columntexts.h"
 
 namespace {
 
@@ -53,10 +55,16 @@ Remarks notTaking(const QString& unit, const QStringList& students) {
 }
 
 Remarks besideTakers(const QString& unit, const QStringList& students) {
-  const Remarks others = notTaking(unit, students);
+  Remarks others = notTaking(unit, students);
   if (others.isEmpty()) return {};
-  const StudentRows ticked(students, "select mahs from udeHoSoSV where btvh = 1 and mahs %1");
-  return ticked.begin() == ticked.end() ? Remarks() : others;
+  QStringList classes;
+  for (const QString& student : others.keys()) classes += student.left(kClassCode);
+  classes.removeDuplicates();
+  const Condition there = inClasses("mahs", classes);
+  const QStringList taking = sql::codesIn(db().query(
+      "select distinct left(mahs, 10) from udeHoSoSV where btvh = 1 and " + there.sql, there.values));
+  others.removeIf([&](const auto& other) { return !taking.contains(other.key().left(kClassCode)); });
+  return others;
 }
 
 QHash<QString, QString> lackingInPlan(const QString& unit, const QStringList& students) {

@@ -9,8 +9,8 @@
 Condition takersOf(const QString& unit);
 /// The others of some students, with the reason.
 Remarks notTaking(const QString& unit, const QStringList& students);
-/// The same beside others who are ticked as taking general education. While nobody is, the school hasn't told
-/// yet who does.
+/// The same of classes in which others are ticked as taking general education. While nobody is, the school
+/// hasn't told yet who does.
 Remarks besideTakers(const QString& unit, const QStringList& students);
 
 /// Among the students those whose classes lack the unit in their study plans, each with the code of another

@@ -161,14 +161,14 @@ bool askWhoStudiesAgain(const std::function<void(const StudiesAgain&)>& action) 
 bool runTogether(const QString& group, const QString& other) {
   // What is made by hand from January on has the calendar year's number, and plans have the school year's.
   const int year = sys::today().year();
-  const QString byHand = runningYear() < year ? QString::number(year).right(2) : QString();
+  const QString byHand = QString::number(year).right(2), secondTerm = QString::number(year - 1) + '2';
   return db().value(
                  "select count(*) from udeLopHocPhan g join udeLopHocPhan o on left(o.malopHP, 7) = "
                  "left(g.malopHP, 7) where g.malopHP in (?, ?) and o.malopHP in (?, ?) and g.malopHP <> "
                  "o.malopHP and len(g.idcode) > 0 and (o.idcode = g.idcode or isnull(o.idcode, '') = '' and "
                  "substring(o.malopHP, 8, 2) = ? and exists (select 1 from udeKehoach p where p.idcode = "
-                 "g.idcode and isnull(p.MaHocPhan, '') = '' and p.NgayBD <= ? and p.NgayKt >= ?))",
-                 {group, other, group, other, byHand, sys::today(), sys::today()})
+                 "g.idcode and left(p.idcode, 5) = ? and p.NgayKt >= isnull(o.NgayBD, ?)))",
+                 {group, other, group, other, byHand, secondTerm, sys::today()})
              .integer() > 0;
 }
 

@@ -26,8 +26,8 @@ class FinishedBefore : public Refusal {
 /// registered nobody.
 bool askWhoStudiesAgain(const std::function<void(const StudiesAgain& decided)>& action);
 
-/// Whether two study groups of one unit run in the same term: for the same training plan, or for one that
-/// runs now and by hand since New Year. Nobody studies the unit twice there.
+/// Whether two study groups of one unit run in the same term: for the same training plan, or for the second
+/// term's and made by hand since New Year, to begin before that ends. Nobody studies the unit twice there.
 bool runTogether(const QString& group, const QString& other);
 
 /// Where somebody studies a unit again.

@@ -3,12 +3,12 @@
 #include <QPushButton>
 
 #include "grid/listing.h"
+#include "rules/attendance/roll.h"
 #include "rules/catalog/unitlist.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/takers.h"
 #include "rules/common/replacing.h"
 #include "rules/exams/register/retakelist.h"
 #include "rules/grades/register/absences.h"
@@ -346,14 +346,9 @@ QList<exams::RegisterEdit> udeCamThi::SaveTotNghiep() const {
 }
 
 QSet<QString> udeCamThi::leftOut(const QStringList& columns) const {
-  QSet<QString> others = StudentListWindow::leftOut(columns);
-  if (view_ != View::Unit) return others;
-  const QStringList students = shownStudents();
-  const Remarks notTaking = besideTakers(unit_.code, students);
-  for (const QString& student : students)
-    if (notTaking.contains(student) || seen_.entry(student, unit_.code).state == Process::Exempt)
-      others += student;
-  return others;
+  const QSet<QString> others = StudentListWindow::leftOut(columns);
+  return view_ == View::Unit ? others | attendance::needNotAttend(shownStudents(), unit_.code).students
+                             : others;
 }
 
 /// An old list that comes back would admit whoever has missed more since.
