@@ -16,7 +16,8 @@ namespace {
 /// the rows.
 constexpr char kCodes[] = "application/x-velmoran-codes", kRows[] = "application/x-velmoran-rows";
 
-/// The keys of the rows that were copied last stay here: a list may hide whose they are.
+/// The keys of the rows that were copied last stay here: a list may hide whose they are. Headings and sums
+/// have none.
 struct {
   QByteArray number;
   QStringList keys;
@@ -58,7 +59,7 @@ void Grid::copySelection() const {
       if (d->table.column(column).kind == Cell::Number && sys::parseNumber(cell)) cell.replace(u'.', point);
       cells.back() += cell;
     }
-    copiedRows.keys += d->table.row(row).key;
+    copiedRows.keys += isRowLocked(row) || isRowAside(row) ? QString() : rowKey(row);
   }
   QList<Column> described;
   for (const int column : columns) described += d->table.column(column);

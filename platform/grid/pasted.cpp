@@ -168,6 +168,7 @@ void Pasted::matchRows() {
   for (qsizetype place = 0; place < lines.size(); ++place) {
     const int row = shown[place];
     if (!grid.isRowLocked(row) && !isAside(row)) continue;
+    if (!keys.value(place).isEmpty()) return;  // copied from a row that is none
     const QStringList& line = lines[place];
     for (qsizetype i = 0; i < std::min(columns.size(), line.size()); ++i)
       if (const QString text = line[i].trimmed();

@@ -210,11 +210,11 @@ bool Sitting::holds(const AbsenceRecord& record) const {
 }
 
 QList<Sitting> timetabledSittings(const Roll& roll, const QList<AbsenceRecord>& records) {
-  const bool withPractice = hasPractice(roll.unit);
   QList<Sitting> sittings;
   qsizetype firstOfDay = 0;
   QString room;
   int end = 0;  // the last period that is counted in the sitting
+  bool isElsewhere = false;
   for (const timetable::Lesson& lesson :
        timetable::lessonsOf({"w.Malop = ? and w.mahp = ?", {roll.owner.trimmed(), roll.unit}})) {
     if (!lesson.date.isValid()) continue;
@@ -229,9 +229,10 @@ QList<Sitting> timetabledSittings(const Roll& roll, const QList<AbsenceRecord>& 
       room = lesson.room;
       end = 0;
     }
-    if (withPractice && lesson.first > end && lesson.room != room) continue;  // practice behind a lecture
     // A class that is split has two lessons at one time.
-    sittings.last().periods += std::clamp(lesson.last - end, 0, lesson.periods());
+    if (lesson.first > end) isElsewhere = lesson.room != room;
+    (isElsewhere ? sittings.last().elsewhere : sittings.last().periods) +=
+        std::clamp(lesson.last - end, 0, lesson.periods());
     end = std::max(end, lesson.last);
   }
   for (const AbsenceRecord& record : records)
@@ -249,9 +250,8 @@ QList<Sitting> dailySittings(const Roll& roll, QDate from, QDate to) {
   QList<Sitting> sittings;
   for (QDate day = from; day <= to; day = day.addDays(1)) {
     const auto first = std::ranges::find(timetabled, day, &Sitting::day);
-    sittings += first == timetabled.end()
-                    ? Sitting{.day = day}
-                    : Sitting{.day = day, .shift = first->shift, .periods = first->periods};
+    sittings += first == timetabled.end() ? Sitting{.day = day} : *first;
+    sittings.last().laterShifts->clear();
   }
   return sittings;
 }

@@ -54,7 +54,8 @@ struct Sitting {
   QDate day;
   bool practice = false;
   int shift = 1;
-  int periods = 0;  ///< by the timetable; 0 when it doesn't say
+  int periods = 0;    ///< by the timetable; 0 when it doesn't say
+  int elsewhere = 0;  ///< those that follow in another room, where a lecture goes on or practice begins
   /// The day's first sitting holds all records but those of these parts of the day; a later one has no list
   /// and holds its own part only.
   std::optional<QList<int>> laterShifts = QList<int>();

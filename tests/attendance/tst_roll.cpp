@@ -165,32 +165,49 @@ class TakingTheRoll : public QObject {
     QCOMPARE(records(students_[4]), QStringList());
   }
 
+  /// What a click stores by day and by timetable, as theory and as practice, then where one column is for
+  /// both.
   void aLessonInTwoRooms() {
     struct Lesson {
       int first, last;
       const char* room;
     };
-    const struct {
-      QList<Lesson> lessons;
-      int periods, withPractice;
-    } cases[] = {
-        {{{1, 5, "X1"}, {1, 5, "X2"}}, 5, 5},  // a half of the class in each
-        {{{1, 4, "X1"}, {1, 5, "X2"}}, 5, 5},
-        {{{1, 3, "A1"}, {4, 5, "A1"}}, 5, 5},
-        {{{1, 3, "A1"}, {4, 5, "A2"}}, 5, 3},  // what follows elsewhere may be practice
-        {{{1, 2, "A1"}, {3, 5, "X1"}, {3, 5, "X2"}}, 5, 2},
+    const std::pair<QList<Lesson>, const char*> cases[] = {
+        {{{1, 5, "X1"}, {1, 5, "X2"}}, "5K 5K 5K 5K 5K 5K"},  // a half of the class in each
+        {{{1, 4, "X1"}, {1, 5, "X2"}}, "5K 5K 5K 5K 5K 5K"},
+        {{{1, 3, "A1"}, {4, 5, "A1"}}, "5K 5K 5K 5K 5K 5K"},
+        {{{1, 3, "A1"}, {4, 5, "A2"}}, "3K 2K 3K 2K 5K 5K"},  // what follows elsewhere may be practice
+        {{{1, 2, "A1"}, {3, 4, "X1"}, {3, 5, "X2"}}, "2K 3K 2K 3K 5K 5K"},
     };
     const sql::Value weekly = db().value("select min(TkbID) from udeTKBCT");
-    for (const auto& [lessons, periods, withPractice] : cases)
-      for (const int practice : {0, 20}) {
-        db().exec("update udeHocPhan set thuchanh = ? where mahp = ?", {practice, roll_.unit});
-        db().exec("delete from udeTKBCT");
-        for (const auto& [first, last, room] : lessons)
-          db().exec(
-              "insert into udeTKBCT (TkbID, NgayHoc, Tiet1, Tiet2, Ca, Sophong) values (?, ?, ?, ?, 1, ?)",
-              {weekly, kMonday, first, last, room});
-        QCOMPARE(timetabledSittings(roll_).first().periods, practice > 0 ? withPractice : periods);
+    const auto window = open();
+    grid::Grid& list = window->grid();
+    window->findChild<QCheckBox*>("diemdanhAll")->click();
+    auto* hidesPractice = window->findChild<QCheckBox*>("diemdanh_anTH");
+    for (const auto& [lessons, periods] : cases) {
+      for (const char* table : {"udeDiemdanh", "udeTKBCT"}) db().exec("delete from " + QString(table));
+      for (const auto& [first, last, room] : lessons)
+        db().exec(
+            "insert into udeTKBCT (TkbID, NgayHoc, Tiet1, Tiet2, Ca, Sophong) values (?, ?, ?, ?, 1, ?)",
+            {weekly, kMonday, first, last, room});
+      QStringList stored;
+      const auto clickIn = [&](int row, const QString& column) {
+        click(list, row, column);
+        stored += list.text(row, column);
+      };
+      for (const auto& [row, tool, shift] : {std::tuple(2, "refresh", ""), {3, "refresh1", " (1)"}}) {
+        window->DoToolBar(tool);
+        for (const QString& column : {kMondayTheory, kMondayPractice}) clickIn(row, column + shift);
       }
+      hidesPractice->click();
+      clickIn(4, kMondayTheory + " (1)");
+      hidesPractice->click();
+      db().exec("update udeHocPhan set thuchanh = 0 where mahp = ?", {roll_.unit});
+      window->DoToolBar("refresh");
+      clickIn(5, kMondayTheory);
+      db().exec("update udeHocPhan set thuchanh = 20 where mahp = ?", {roll_.unit});
+      QCOMPARE(stored.join(' '), periods);
+    }
   }
 
   void aRollLeftOpenOvernightStoresNothingForYesterday() {

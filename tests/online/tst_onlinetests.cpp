@@ -579,7 +579,6 @@ class OnlineTests : public QObject {
       QCOMPARE(results.last().student.code, guest);
       QVERIFY(results.last().score && !results.last().lastAddress.isEmpty());
     }
-    logInAs("ADMIN");
     QVERIFY(online::TransferQuizMarks(course().code, "KD98", {{guest, 6.5}}).isEmpty());
   }
 

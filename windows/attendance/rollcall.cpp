@@ -290,6 +290,10 @@ void udeDiemdanh::layOutSittings(const QList<Sitting>& sittings) {
       if (practice && !withPractice) continue;
       sitting.practice = practice;
       sittings_ += sitting;
+      if (!withPractice)
+        sittings_.last().periods += sitting.elsewhere;
+      else if (practice && sitting.elsewhere > 0)
+        sittings_.last().periods = sitting.elsewhere;
       const QString shift = byTimetable_ ? QString(" (%1)").arg(sitting.shift) : QString();
       const QString weekday = GetThuText(sitting.day).trimmed(), day = sitting.day.toString("dd/MM");
       grid::Column column((practice ? 'T' : 'N') + sitting.day.toString("dd/MM/yyyy") + shift,

@@ -64,14 +64,14 @@ EntryGate EntryGate::unasked() const {
 void EntryGate::readStudents(const QStringList& students) {
   for (const sql::Row row : StudentRows(
            students,
-           "select s.mahs, s.luu, s.lydoluu, h.ID, s.Hoten, m.ID from udeHosoSV s left join "
-           "udeHocLai h on h.mahs = s.mahs and h.Malop = ? and h.mahp = ? left join udeLopHocPhanCT m on "
-           "m.mahs = s.mahs and m.malopHP = ? and isnull(m.Huy, 0) = 0 where s.mahs %1",
+           "select s.mahs, s.luu, s.lydoluu, h.Malop, s.Hoten, m.ID from udeHosoSV s left join udeHocLai h "
+           "on h.mahs = s.mahs and isnull(?, '') in ('', h.Malop) and h.mahp = ? left join udeLopHocPhanCT m "
+           "on m.mahs = s.mahs and m.malopHP = ? and isnull(m.Huy, 0) = 0 where s.mahs %1",
            {entry_.owner, entry_.unit, entry_.owner})) {
     const QString student = row.text(0).trimmed();
     names_.insert(student, row.text(4));
     if (isClosedRecord(row.flag(1), row.text(2))) archived_ += student;
-    if (!row.isNull(3)) guests_ += student;
+    if (!row.isNull(3) && maySee(row.text(3))) guests_ += student;
     if (entry_.command != kMarkSheetCommand) continue;  // rooms have students of many classes
     if (isGroup(entry_.owner) && row.isNull(5)) gone_.insert(student, kLeftGroup);
     if (entry_.owner.size() == kClassCode && row.isNull(3) && !student.startsWith(entry_.owner))
@@ -171,8 +171,7 @@ Remarks EntryGate::whoIsGone(const NameOf& nameOf) const {
 
 QString EntryGate::scopeRefusal(const QString& student) const {
   if (!names_.contains(student)) return codeGivenUp(student);
-  if (!entry_.examiner && !maySee(student) && !(guests_.contains(student) && maySee(entry_.owner)))
-    return kNoRight;
+  if (!entry_.examiner && !maySee(student) && !guests_.contains(student)) return kNoRight;
   if (archived_.contains(student) && !passesLocks_) return "Hồ sơ đã lưu, không thể nhập điểm.";
   if (gone_.contains(student)) return "Học viên " + gone_.value(student) + ", không thể nhập điểm.";
   return {};

@@ -80,7 +80,8 @@ class EntryGate {
   QSet<QString> rights_;  ///< of `EntryRight`, those with a row
   bool edits_ = false;
   bool passesLocks_ = false;  ///< may write into locked columns and finished units, and for archived students
-  QSet<QString> archived_, guests_;
+  QSet<QString> archived_;
+  QSet<QString> guests_;  ///< who studies the unit again with a class that the user sees
   Remarks gone_;
   QStringList led_;                 ///< on the mark sheet of a course unit
   QHash<QString, QString> names_;   ///< of all who have a record

@@ -152,6 +152,14 @@ class Headings : public QObject {
     sheet.setCurrentCell(2, "diem");
     sheet.type("V");
     QCOMPARE(sheet.values("diem"), ",2,3,4,,6,,");
+
+    // So have rows that stand without one.
+    sheet.setText(3, "diem", "");
+    sheet.select({2, 2, 4, 2});
+    sheet.copySelection();
+    sheet.setCurrentCell(4, "diem");
+    sheet.type("V");
+    QCOMPARE(sheet.values("diem"), ",2,,2,,,4,");
   }
 
   /// With its headings, though words stand there over marks, and with its sum.
