@@ -810,6 +810,25 @@ class Registers : public QObject {
              (QList{1, 1, total.students - 2}));
   }
 
+  void aCompanyIsNamedUntilItsInternshipIsOver() {
+    const QString student = oldestClass().code + "01",
+                  company = one("select TenDT from UdeDoiTac where MaDT = 'DT01'");
+    const QDate none, past = sys::today().addDays(-1), last = sys::today();
+    const struct {
+      QDate firstEnds;
+      bool hasSecond;
+      bool isNamed;
+    } cases[] = {{last, false, true}, {past, false, false}, {none, false, true},
+                 {last, true, true},  {past, true, false},  {none, true, false}};
+    for (const auto& [firstEnds, hasSecond, isNamed] : cases) {
+      db().exec("delete from udeThucTap");
+      db().exec("insert into udeThucTap (mahs, lan, Congty, NgayKt) values (?, 1, 'DT01', ?)",
+                {student, firstEnds});
+      if (hasSecond) db().exec("insert into udeThucTap (mahs, lan, Congty) values (?, 2, '')", {student});
+      QCOMPARE(GetCongTyThucTap(student), isNamed ? company : QString());
+    }
+  }
+
   void whoHasJustGotACompanyStaysForHisDays() {
     TT_ThucTap window(oldestClass());
     window.show();
