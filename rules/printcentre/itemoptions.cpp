@@ -91,7 +91,6 @@ ui::ComboItems numbered(const QString& caption, int first, int last) {
   return items;
 }
 
-int runningTerm() { return sys::today().month() >= kFirstMonthOfPapers || sys::today().month() == 1 ? 1 : 2; }
 QString yearKey(int year) { return QString::number(year).right(2); }
 
 ui::ComboItems schoolYears(const Target&) {
@@ -228,8 +227,8 @@ QString recounted(const QString& period, const QString& from, const QString& to)
 OptionList always() {
   Option spacing = number("KhoanCachTenTruong", "Khoảng cách tên trường:", 150, 1000, ForSchool);
   spacing.tip = "Điều chỉnh khoảng cách tên trường. Mặc định: 150";
-  return {ofOnePrint(list(kTerm, "Học kỳ:", terms, ForUser, QString::number(runningTerm()))),
-          ofOnePrint(list(kSchoolYear, "Năm học:", schoolYears, ForUser, yearKey(runningYear()))), spacing,
+  return {ofOnePrint(list(kTerm, "Học kỳ:", terms, ForTerm, runningTerm().right(1))),
+          ofOnePrint(list(kSchoolYear, "Năm học:", schoolYears, ForTerm, yearKey(runningYear()))), spacing,
           tick("inmau", "Không in màu nền tiêu đề")};
 }
 

@@ -1,6 +1,7 @@
 #include "rules/printcentre/printoptions.h"
 
 #include "rules/common/database.h"
+#include "rules/common/lookups/runningyear.h"
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
@@ -11,7 +12,7 @@ namespace {
 constexpr char kSection[] = "Options";
 
 QString keyOf(const Option& option) {
-  if (option.kept == Kept::ForUser) return kSection + option.name;
+  if (option.kept == Kept::ForUser || option.kept == Kept::ForTerm) return kSection + option.name;
   return option.kept == Kept::ByStaffCode ? option.name + gMaHs : option.name;
 }
 
@@ -29,7 +30,8 @@ QHash<QString, QString> storedValues(const OptionList& options) {
   QHash<QString, QString> values;
   for (const Option& option : options) {
     if (option.kept == Kept::InWindow) continue;
-    QString value = stored.value(keyOf(option), none, scopeOf(option));
+    QString value = option.kept == Kept::ForTerm ? chosenThisTerm(keyOf(option), none)
+                                                 : stored.value(keyOf(option), none, scopeOf(option));
     if (value == none && option.kept == Kept::ForUser) value = iniFile().read(kSection, option.name, none);
     if (value != none && !(option.neverEmpty && value.trimmed().isEmpty())) values[option.name] = value;
   }
@@ -42,6 +44,7 @@ bool mayStore(const Option& option) {
 
 void store(const Option& option, const QString& value) {
   if (option.kept == Kept::ForSchool) requireRight(kPrintCommand, Right::Edit);
+  if (option.kept == Kept::ForTerm) return chooseThisTerm(keyOf(option), value);
   SetConfig(keyOf(option), value, {}, scopeOf(option));
 }
 
@@ -75,7 +78,8 @@ void PrintOptions::set(const QString& name, const QString& value) {
   const auto option = std::ranges::find(options_, name, &Option::name);
   if (option == options_.end()) return;
   values_[name] = option->neverEmpty && value.trimmed().isEmpty() ? option->preset : value;
-  if (option->kept == Kept::InWindow || option->ofOnePrint) inWindow_[name] = {value, target_};
+  if (option->kept == Kept::InWindow || (option->ofOnePrint && option->kept != Kept::ForTerm))
+    inWindow_[name] = {value, target_};
 }
 
 bool PrintOptions::counts(const Option& option) const {
@@ -91,11 +95,7 @@ void PrintOptions::luuIn() {
   if (changed.isEmpty()) return;
   std::ranges::sort(changed, {}, keyOf);  // each takes a lock
   sql::Transaction transaction(db());
-  for (const Option& option : changed) {
-    const QString now = value(option.name);
-    // Whoever goes back to the running term gets the next one, too, when it runs.
-    store(option, option.ofOnePrint && option.items && now == option.preset ? QString() : now);
-  }
+  for (const Option& option : changed) store(option, value(option.name));
   transaction.commit();
   seen_ = values_;
 }

@@ -17,6 +17,7 @@ enum class Box : quint8 { Text, Number, Tick, List, Picture, ThreeTexts };
 enum class Kept : quint8 {
   ForSchool,    ///< under its name
   ForUser,      ///< under the staff code, "Options" and its name
+  ForTerm,      ///< the same, until the next term
   OverSchool,   ///< under the staff code and its name; until the user has one, it is the school's
   ByStaffCode,  ///< under its name and the staff code
   InWindow,     ///< nowhere; the paper gets it as an argument

@@ -5,6 +5,7 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include "reportlib/core/chosenterm.h"
 #include "reportlib/core/clsreport.h"
 #include "rules/catalog/unitlist.h"
 #include "rules/common/database.h"
@@ -707,12 +708,18 @@ class PrintCentre : public QObject {
     print(window);
     QCOMPARE(stored(), before + 1);
 
-    chooseIn(window, offered::kSchoolYear, "25");  // back to the running one, which will be the next
-    print(window);
     const auto back = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
-    sys::setToday(kSmallSchoolDay.addYears(1));
-    const udeListReport later(forClass(classOf("21")));
-    QCOMPARE(later.findChild<ui::ComboList*>(offered::kSchoolYear)->currentKey(), "26");
+    const auto yearOn = [](QDate day) {
+      sys::setToday(day);
+      const udeListReport later(forClass(classOf("21")));
+      return later.findChild<ui::ComboList*>(offered::kSchoolYear)->currentKey() + ' ' + chosenYearAndTerm();
+    };
+    QCOMPARE(yearOn({2026, 1, 31}), "24 2024");
+    QCOMPARE(yearOn({2026, 2, 1}), "25 2025");
+    QCOMPARE(yearOn({2026, 8, 1}), "26 2026");
+    sys::setToday(kSmallSchoolDay);
+    SetConfig("OptionsInnam", "19", {}, Scope::User);  // by an earlier version
+    QCOMPARE(yearOn(kSmallSchoolDay), "25 2025");
   }
 
   void itStaysWithItsTargetAndOpensTheMarkSheet() {
