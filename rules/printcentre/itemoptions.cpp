@@ -103,8 +103,9 @@ ui::ComboItems schoolYears(const Target&) {
 ui::ComboItems terms(const Target&) { return numbered("Học kỳ %1", 1, 2); }
 ui::ComboItems fontSizes(const Target&) { return numbered("%1", 5, 13); }
 
+constexpr char kWholeCourse[] = "10";
 ui::ComboItems yearsOfCourse(const Target&) {
-  return numbered("Năm: %1", 1, 5) + ui::ComboItems{{.text = "Toàn khóa", .key = "10"}};
+  return numbered("Năm: %1", 1, 5) + ui::ComboItems{{.text = "Toàn khóa", .key = kWholeCourse}};
 }
 
 ui::ComboItems cardModels(const Target&) {
@@ -352,7 +353,17 @@ OptionList termMarks(const QString& key) {
   return OptionList{period(), unitFont("m15_diemhocky", "10")} + signers(key);
 }
 
-OptionList yearOfCourse(const QString&) { return {list(kYearOfCourse, "Năm:", yearsOfCourse, ForUser, "1")}; }
+OptionList yearOfCourse(const QString&) {
+  Option year = ofOnePrint(list(kYearOfCourse, "Năm:", yearsOfCourse, InWindow));
+  year.presetFor = [](const Target& target) {
+    return QString::number((runningTermOf(target.classCode()) + 1) / 2);
+  };
+  year.carriedOver = [](const QString& value, const Target& typedFor, const Target& target) {
+    if (value == kWholeCourse) return value;
+    return recounted("Năm " + value, typedFor.classCode(), target.classCode()).section(' ', 1);
+  };
+  return {year};
+}
 
 OptionList signers(const QString&) {
   return OptionList{lines("NguoiLap", "Chức vụ người lập:", "Người lập"),

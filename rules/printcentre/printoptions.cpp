@@ -64,6 +64,7 @@ void PrintOptions::loadIn(const OptionList& options, const Target& target) {
       value = option.carriedOver && typed->target.codes != target.codes
                   ? option.carriedOver(typed->value, typed->target, target)
                   : typed->value;
+    if (option.presetFor) option.preset = option.presetFor(target);
     if (option.items) {
       const ui::ComboItems& items = items_[option.name] = option.items(target);
       if (option.preset.isEmpty()) option.preset = items.value(0).key;

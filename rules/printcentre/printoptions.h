@@ -41,6 +41,7 @@ struct Option {
   QString on = "1", off = "0";
   /// Of a list; the key is the value. Without a preset the first is chosen.
   ui::ComboItems (*items)(const Target&) = nullptr;
+  QString (*presetFor)(const Target&) = nullptr;  ///< where each has its own
   /// It only counts while that option has one of these values.
   QString dependsOn;
   QStringList dependsOnValues;

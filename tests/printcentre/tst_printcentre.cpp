@@ -722,6 +722,28 @@ class PrintCentre : public QObject {
     QCOMPARE(yearOn(kSmallSchoolDay), "25 2025");
   }
 
+  void theClassBookHasTheClasssOwnYear() {
+    Answers answers;
+    const TreeChoice older{.kind = udeListReport::kClassToPrint, .code = "1010123A21", .print = "sllBia"};
+    TreeChoice younger = older, over = older;
+    younger.code = "1010124A21";
+    over.code = "1010121A21";
+    udeListReport window(younger);
+    const auto yearFor = [&](const TreeChoice& choice) {
+      window.choose(choice);
+      return print(window).section("Năm học: ", 1).left(9);
+    };
+    QCOMPARE(yearFor(younger), "2025-2026");
+    QCOMPARE(yearFor(older), "2025-2026");
+    QCOMPARE(yearFor(over), "2023-2024");
+    window.choose(older);
+    chooseIn(window, offered::kYearOfCourse, "2");
+    QCOMPARE(yearFor(older), "2024-2025");
+    QCOMPARE(yearFor(younger), "2024-2025");
+    chooseIn(window, offered::kYearOfCourse, "10");
+    QCOMPARE(yearFor(older), "2023-2026");
+  }
+
   void itStaysWithItsTargetAndOpensTheMarkSheet() {
     const QString cls = classOf("21"), unit = unitInKey(LoadHocPhanLop(cls).first().key);
     udeListReport(forClass(cls)).close();
