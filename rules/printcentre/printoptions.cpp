@@ -2,6 +2,7 @@
 
 #include "rules/common/database.h"
 #include "rules/common/lookups/runningyear.h"
+#include "rules/common/papertexts.h"
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
@@ -43,7 +44,10 @@ bool mayStore(const Option& option) {
 }
 
 void store(const Option& option, const QString& value) {
-  if (option.kept == Kept::ForSchool) requireRight(kPrintCommand, Right::Edit);
+  if (option.kept == Kept::ForSchool) {
+    requireRight(kPrintCommand, Right::Edit);
+    return SetPaperText(keyOf(option), value, option.preset);
+  }
   if (option.kept == Kept::ForTerm) return chooseThisTerm(keyOf(option), value);
   SetConfig(keyOf(option), value, {}, scopeOf(option));
 }
@@ -109,7 +113,7 @@ bool PrintOptions::saveForPrinting() {
     if (option.kept == Kept::InWindow) continue;
     if (!stored.contains(option.name)) {
       if (option.box != Box::Tick && !option.ofOnePrint && !option.preset.isEmpty() && mayStore(option))
-        store(option, option.preset);
+        SetConfig(keyOf(option), option.preset, {}, scopeOf(option));
       continue;
     }
     const QString now = stored[option.name];

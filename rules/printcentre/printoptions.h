@@ -9,13 +9,13 @@
 
 namespace printcentre {
 
-/// The right to edit on this command covers what holds for the whole school: signers, titles, stored texts.
+/// The right to edit on this command covers signers, titles and stored texts.
 inline constexpr char kPrintCommand[] = "ql_in";
 
 enum class Box : quint8 { Text, Number, Tick, List, Picture, ThreeTexts };
 
 enum class Kept : quint8 {
-  ForSchool,    ///< under its name
+  ForSchool,    ///< under its name; who works with a part of the school has his own (papertexts.h)
   ForUser,      ///< under the staff code, "Options" and its name
   ForTerm,      ///< the same, until the next term
   OverSchool,   ///< under the staff code and its name; until the user has one, it is the school's

@@ -7,6 +7,7 @@
 
 #include "reportlib/core/chosenterm.h"
 #include "reportlib/core/clsreport.h"
+#include "reportlib/core/kit/blocks.h"
 #include "rules/catalog/unitlist.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
@@ -454,6 +455,33 @@ class PrintCentre : public QObject {
     options.loadIn(offered::signers({}), {});
     options.set("NguoiKy", "Tôi");
     QVERIFY_THROWS_EXCEPTION(Refusal, options.luuIn());
+  }
+
+  /// Who works with a part of the school has the school's signers until he types his own.
+  void whoTypesASignerForHisFacultySignsNobodyElsesPapers() {
+    const TreeChoice choice{.students = {classOf("21") + "01"}, .print = "CNQS"};
+    grantItems(GetMaHsByAccount("GIAOVU1"), {"CNQS"});
+    Answers answers;
+    const auto signer = [&](const char* account, const QString& typed = {}) {
+      logInAs(account);
+      udeListReport window(choice);
+      if (!typed.isEmpty()) type(window, "NguoiKy1", typed);
+      const QString words = print(window), name = kit::Signers().NguoiKy1;
+      return words.contains(name) ? name : "another than " + name;
+    };
+    QCOMPARE(signer("DAOTAO", "Lê Một"), "Lê Một");
+    QCOMPARE(signer("GIAOVU1"), "Lê Một");
+    QCOMPARE(signer("GIAOVU1", "Cô Chủ Nhiệm"), "Cô Chủ Nhiệm");
+    QCOMPARE(signer("DAOTAO"), "Lê Một");
+    QCOMPARE(signer("DAOTAO", "Lê Hai"), "Lê Hai");
+    QCOMPARE(signer("GIAOVU1"), "Cô Chủ Nhiệm");
+    // What is the school's, too, isn't his own: whoever follows there signs his papers.
+    QCOMPARE(signer("GIAOVU1", "Lê Hai"), "Lê Hai");
+    QCOMPARE(signer("DAOTAO", "Lê Ba"), "Lê Ba");
+    QCOMPARE(signer("GIAOVU1"), "Lê Ba");
+    QCOMPARE(signer("GIAOVU1", "Lê Bốn"), "Lê Bốn");
+    for (const char* name : {"Lê Bốn", "Lê Năm"}) QCOMPARE(signer("DAOTAO", name), name);
+    QCOMPARE(signer("GIAOVU1"), "Lê Năm");
   }
 
   void aLetterSaysWhatItsBoxesSay() {

@@ -241,7 +241,7 @@ class TestExamLists : public QObject {
     const auto notes = [&] { return gReport().InDSThiTN(exam_, "P1", kUnit).document.pageText(0); };
     QVERIFY(notes().contains("Thi ghép"));  // until the user does without
     options.withGraduationNote = false;
-    exams::savePrintOptions(true, exams::Paper::List, options);
+    exams::savePrintOptions(true, exams::Paper::List, {{}, options});
     QVERIFY(!notes().contains("Thi ghép"));
     const report::Document room = gReport().InDSThiTN(exam_, "P1", kUnit + "   Sử").document;
     QVERIFY(pages::texts(room).contains("THI TỐT NGHIỆP"));
