@@ -311,7 +311,7 @@ class PrintCentre : public QObject {
       };
       const auto stored = [&] {
         PrintOptions next;
-        next.loadIn({option}, {});
+        next.loadIn({option}, Target::ofClass(cls));
         return next.value(option.name);
       };
       const auto before = paper();
@@ -756,20 +756,18 @@ class PrintCentre : public QObject {
     TreeChoice younger = older, over = older;
     younger.code = "1010124A21";
     over.code = "1010121A21";
-    udeListReport window(younger);
-    const auto yearFor = [&](const TreeChoice& choice) {
-      window.choose(choice);
+    const auto yearFor = [&](const TreeChoice& choice, const char* chosen = nullptr) {
+      udeListReport window(choice);
+      if (chosen) chooseIn(window, offered::kYearOfCourse, chosen);
       return print(window).section("Năm học: ", 1).left(9);
     };
     QCOMPARE(yearFor(younger), "2025-2026");
     QCOMPARE(yearFor(older), "2025-2026");
     QCOMPARE(yearFor(over), "2023-2024");
-    window.choose(older);
-    chooseIn(window, offered::kYearOfCourse, "2");
-    QCOMPARE(yearFor(older), "2024-2025");
+    QCOMPARE(yearFor(older, "2"), "2024-2025");
     QCOMPARE(yearFor(younger), "2024-2025");
-    chooseIn(window, offered::kYearOfCourse, "10");
-    QCOMPARE(yearFor(older), "2023-2026");
+    QCOMPARE(yearFor(older, "10"), "2023-2026");
+    QCOMPARE(yearFor(younger), "2024-2027");
   }
 
   void itStaysWithItsTargetAndOpensTheMarkSheet() {
