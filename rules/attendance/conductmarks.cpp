@@ -295,4 +295,13 @@ grades::MarkBook loadConductBook(const QStringList& students) {
   return grades::loadMarks(students, {.units = {kTerm, kClassSum, kSelfSum, kRank, kNote}});
 }
 
+bool isAssessed(const QString& classCode, const QString& yearAndTerm) {
+  QStringList students = grades::studentsOf(classCode);
+  leaveOut(students, Purpose::Study);
+  const int term = GetHocKyLop(yearAndTerm, classCode);
+  return term > 0 && std::ranges::all_of(loadConductBook(students), [term](const StudentMarks& student) {
+           return grades::GetDiemRenLuyenHK(student, term).has_value();
+         });
+}
+
 }  // namespace attendance

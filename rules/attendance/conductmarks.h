@@ -57,5 +57,7 @@ void saveCriterionReason(const QString& student, int term, const QString& criter
 
 /// Reads no more than conduct needs.
 grades::MarkBook loadConductBook(const QStringList& students);
+/// Whether everybody who studies in a class has his score of a school's term, "20251".
+bool isAssessed(const QString& classCode, const QString& yearAndTerm);
 
 }  // namespace attendance

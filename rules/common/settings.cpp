@@ -2,8 +2,10 @@
 
 #include <optional>
 
+#include "rules/common/accountscope.h"
 #include "rules/common/database.h"
 #include "rules/common/machinesealer.h"
+#include "rules/common/papertexts.h"
 #include "rules/common/session.h"
 #include "rules/common/settingsonscreen.h"
 #include "rules/common/texts/texts.h"
@@ -85,11 +87,35 @@ Settings settingsWith(const QStringList& keys) {
   return settings;
 }
 
+/// No other setting of a user has this sign behind his code.
+constexpr char kOwnText[] = "/";
+QString ownTextOf(const QString& key) { return gMaHs + kOwnText + key; }
+bool hasOwnTexts() { return !gMaHs.isEmpty() && !AccountScope(gAccountRight).isWholeSchool(); }
+
 }  // namespace
+
+void SetPaperText(const QString& key, const QString& value, const QString& preset) {
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "settings");
+  if (!hasOwnTexts()) {
+    SetConfig(key, value);
+    // Or these would stay when the next one comes.
+    db().exec("delete from udeConfig where VarName like ? and VarValue = ?",
+              {"_______" + LiteralPattern(kOwnText + key), value});
+  } else {
+    const sql::Value schools = db().value("select VarValue from udeConfig where VarName = ?", {key});
+    if (value == (schools.isNull() ? preset : schools.text()))
+      db().exec("delete from udeConfig where VarName = ?", {ownTextOf(key)});
+    else
+      SetConfig(ownTextOf(key), value);
+  }
+  transaction.commit();
+}
 
 QString GetConfig(const QString& key, const QString& preset, Scope scope, QString* caption) {
   if (const QString* shown = SettingsOnScreen::find(key)) return *shown;
   QStringList keys{key};
+  if (hasOwnTexts()) keys.prepend(ownTextOf(key));
   if (scope == Scope::User && !gMaHs.isEmpty()) keys.prepend(gMaHs + key);
   const Settings settings = settingsWith(keys);
   for (const QString& one : std::as_const(keys))
@@ -121,10 +147,16 @@ StoredSettings::StoredSettings(const QStringList& keys) {
   QStringList all = keys;
   if (!gMaHs.isEmpty())
     for (const QString& key : keys) all += gMaHs + key;
-  const Settings settings = settingsWith(all);
+  QStringList own;
+  if (hasOwnTexts())
+    for (const QString& key : keys) own += ownTextOf(key);
+  const Settings settings = settingsWith(all + own);
   for (const QString& key : std::as_const(all))
     if (const auto found = settings.constFind(nameOf(key)); found != settings.cend())
       values_[key.toLower()] = found->value;
+  for (qsizetype i = 0; i < own.size(); ++i)
+    if (const auto found = settings.constFind(nameOf(own[i])); found != settings.cend())
+      values_[keys[i].toLower()] = found->value;
   for (const QString& key : keys)
     if (const QString* shown = SettingsOnScreen::find(key))
       for (const QString& whose : {QString(), gMaHs}) values_[(whose + key).toLower()] = *shown;

@@ -2,6 +2,7 @@
 
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
+#include "rules/common/papertexts.h"
 #include "rules/common/rights.h"
 #include "rules/common/settings.h"
 
@@ -65,39 +66,54 @@ QString titleCode(const QString& name) {
   return name;
 }
 
+/// What papers say while the school has stored nothing. Cards are the same for every kind of exam until
+/// graduation exams get texts of their own.
+PrintOptions presets(bool graduation, Paper paper) {
+  if (graduation && paper == Paper::Card) return loadPrintOptions(false, paper);
+  PrintOptions options;
+  for (const auto& [key, text, preset] : kTexts) options.*text = preset;
+  return options;
+}
+
 }  // namespace
 
 PrintOptions loadPrintOptions(bool graduation, Paper paper) {
   const Keys keys(graduation, paper);
-  // Cards are the same for every kind of exam until graduation exams get texts of their own.
-  const bool inherits = graduation && paper == Paper::Card;
-  PrintOptions options = inherits ? loadPrintOptions(false, paper) : PrintOptions();
+  PrintOptions options = presets(graduation, paper);
   options.title = titleName(
       GetSettingDbIni(keys.section, "TieuDeTN" + keys.suffix, options.title, keys.titleScope).trimmed());
   options.blankRows = GetSettingDbIni(keys.section, "SoDongTN", "0", Scope::User).toInt();
   options.rowHeight = GetSettingDbIni(keys.section, "CaoTN", "200", Scope::User).toInt();
   for (const auto& [key, text, preset] : kTexts)
-    options.*text = GetConfig(keys.prefix + key + keys.suffix, inherits ? options.*text : QString(preset));
+    options.*text = GetConfig(keys.prefix + key + keys.suffix, options.*text);
   for (const auto& [key, on, scope, preset] : kSwitches)
     options.*on = (scope == Scope::User ? GetSettingDbIni(keys.section, key, preset, scope)
                                         : GetConfig(keys.prefix + key, preset)) == "1";
   return options;
 }
 
-void savePrintOptions(bool graduation, Paper paper, const PrintOptions& options) {
+void savePrintOptions(bool graduation, Paper paper, const Edited<PrintOptions>& options) {
+  const auto& [seen, now] = options;
   const Keys keys(graduation, paper);
-  const auto keep = [forSchool = maySetPapers()](const QString& key, const QString& value, Scope scope) {
-    if (forSchool || scope == Scope::User) SetConfig(key, value, {}, scope);
+  const PrintOptions usual = presets(graduation, paper);
+  const auto keep = [forSchool = maySetPapers()](const QString& key, const QString& was, const QString& is,
+                                                 Scope scope, const QString& preset = {}) {
+    if (is == was) return;
+    if (scope == Scope::User) return SetConfig(key, is, {}, scope);
+    if (forSchool) SetPaperText(key, is, preset);
   };
   sql::Transaction transaction(db());
-  keep(keys.section + "TieuDeTN" + keys.suffix, titleCode(options.title), keys.titleScope);
-  keep(keys.section + "SoDongTN", QString::number(options.blankRows), Scope::User);
-  keep(keys.section + "CaoTN", QString::number(options.rowHeight), Scope::User);
+  keep(keys.section + "TieuDeTN" + keys.suffix, titleCode(seen.title), titleCode(now.title), keys.titleScope,
+       titleCode(usual.title));
+  keep(keys.section + "SoDongTN", QString::number(seen.blankRows), QString::number(now.blankRows),
+       Scope::User);
+  keep(keys.section + "CaoTN", QString::number(seen.rowHeight), QString::number(now.rowHeight), Scope::User);
   for (const auto& [key, text, preset] : kTexts)
     if (paper != Paper::List || text != &PrintOptions::tnhocky)
-      keep(keys.prefix + key + keys.suffix, options.*text, Scope::School);
+      keep(keys.prefix + key + keys.suffix, seen.*text, now.*text, Scope::School, usual.*text);
   for (const auto& [key, on, scope, preset] : kSwitches)
-    keep((scope == Scope::User ? keys.section : keys.prefix) + key, options.*on ? "1" : "0", scope);
+    keep((scope == Scope::User ? keys.section : keys.prefix) + key, seen.*on ? "1" : "0", now.*on ? "1" : "0",
+         scope, preset);
   transaction.commit();
 }
 

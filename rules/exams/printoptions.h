@@ -1,5 +1,5 @@
 #pragma once
-#include <QString>
+#include "rules/common/joining.h"
 
 // How the papers of an exam are printed. Graduation exams have options of their own.
 namespace exams {
@@ -30,9 +30,10 @@ struct PrintOptions {
   bool withoutQuestions = false;   ///< the column "Số đề"
 };
 PrintOptions loadPrintOptions(bool graduation, Paper paper);
-/// The title of lists, the rows and the notes are kept for the user. The rest is the school's, and is left as
-/// it is unless the user edits exams somewhere (`maySetPapers`).
-void savePrintOptions(bool graduation, Paper paper, const PrintOptions& options);
+/// Stores what the user has changed. The title of lists, the rows and the notes are kept for him. The rest is
+/// the school's, or his own where he works with a part of it (papertexts.h), and is left as it is unless he
+/// edits exams somewhere (`maySetPapers`).
+void savePrintOptions(bool graduation, Paper paper, const Edited<PrintOptions>& options);
 bool maySetPapers();
 
 /// How anonymisation codes are given, in exams of every kind.

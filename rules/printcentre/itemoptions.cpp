@@ -91,7 +91,6 @@ ui::ComboItems numbered(const QString& caption, int first, int last) {
   return items;
 }
 
-int runningTerm() { return sys::today().month() >= kFirstMonthOfPapers || sys::today().month() == 1 ? 1 : 2; }
 QString yearKey(int year) { return QString::number(year).right(2); }
 
 ui::ComboItems schoolYears(const Target&) {
@@ -104,8 +103,9 @@ ui::ComboItems schoolYears(const Target&) {
 ui::ComboItems terms(const Target&) { return numbered("Học kỳ %1", 1, 2); }
 ui::ComboItems fontSizes(const Target&) { return numbered("%1", 5, 13); }
 
+constexpr char kWholeCourse[] = "10";
 ui::ComboItems yearsOfCourse(const Target&) {
-  return numbered("Năm: %1", 1, 5) + ui::ComboItems{{.text = "Toàn khóa", .key = "10"}};
+  return numbered("Năm: %1", 1, 5) + ui::ComboItems{{.text = "Toàn khóa", .key = kWholeCourse}};
 }
 
 ui::ComboItems cardModels(const Target&) {
@@ -228,8 +228,8 @@ QString recounted(const QString& period, const QString& from, const QString& to)
 OptionList always() {
   Option spacing = number("KhoanCachTenTruong", "Khoảng cách tên trường:", 150, 1000, ForSchool);
   spacing.tip = "Điều chỉnh khoảng cách tên trường. Mặc định: 150";
-  return {ofOnePrint(list(kTerm, "Học kỳ:", terms, ForUser, QString::number(runningTerm()))),
-          ofOnePrint(list(kSchoolYear, "Năm học:", schoolYears, ForUser, yearKey(runningYear()))), spacing,
+  return {ofOnePrint(list(kTerm, "Học kỳ:", terms, ForTerm, runningTerm().right(1))),
+          ofOnePrint(list(kSchoolYear, "Năm học:", schoolYears, ForTerm, yearKey(runningYear()))), spacing,
           tick("inmau", "Không in màu nền tiêu đề")};
 }
 
@@ -353,7 +353,17 @@ OptionList termMarks(const QString& key) {
   return OptionList{period(), unitFont("m15_diemhocky", "10")} + signers(key);
 }
 
-OptionList yearOfCourse(const QString&) { return {list(kYearOfCourse, "Năm:", yearsOfCourse, ForUser, "1")}; }
+OptionList yearOfCourse(const QString&) {
+  Option year = ofOnePrint(list(kYearOfCourse, "Năm:", yearsOfCourse, ForTerm));
+  year.presetFor = [](const Target& target) {
+    return QString::number((runningTermOf(target.classCode()) + 1) / 2);
+  };
+  year.carriedOver = [](const QString& value, const Target& typedFor, const Target& target) {
+    if (value == kWholeCourse) return value;
+    return recounted("Năm " + value, typedFor.classCode(), target.classCode()).section(' ', 1);
+  };
+  return {year};
+}
 
 OptionList signers(const QString&) {
   return OptionList{lines("NguoiLap", "Chức vụ người lập:", "Người lập"),

@@ -1,6 +1,8 @@
 #include "rules/printcentre/printoptions.h"
 
 #include "rules/common/database.h"
+#include "rules/common/lookups/runningyear.h"
+#include "rules/common/papertexts.h"
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
@@ -11,7 +13,7 @@ namespace {
 constexpr char kSection[] = "Options";
 
 QString keyOf(const Option& option) {
-  if (option.kept == Kept::ForUser) return kSection + option.name;
+  if (option.kept == Kept::ForUser || option.kept == Kept::ForTerm) return kSection + option.name;
   return option.kept == Kept::ByStaffCode ? option.name + gMaHs : option.name;
 }
 
@@ -29,7 +31,8 @@ QHash<QString, QString> storedValues(const OptionList& options) {
   QHash<QString, QString> values;
   for (const Option& option : options) {
     if (option.kept == Kept::InWindow) continue;
-    QString value = stored.value(keyOf(option), none, scopeOf(option));
+    QString value = option.kept == Kept::ForTerm ? chosenThisTerm(keyOf(option), none)
+                                                 : stored.value(keyOf(option), none, scopeOf(option));
     if (value == none && option.kept == Kept::ForUser) value = iniFile().read(kSection, option.name, none);
     if (value != none && !(option.neverEmpty && value.trimmed().isEmpty())) values[option.name] = value;
   }
@@ -40,8 +43,13 @@ bool mayStore(const Option& option) {
   return option.kept != Kept::ForSchool || allows(GetRight(kPrintCommand), Right::Edit);
 }
 
-void store(const Option& option, const QString& value) {
-  if (option.kept == Kept::ForSchool) requireRight(kPrintCommand, Right::Edit);
+void store(const Option& option, const QString& value, const Target& target) {
+  if (option.kept == Kept::ForSchool) {
+    requireRight(kPrintCommand, Right::Edit);
+    return SetPaperText(keyOf(option), value, option.preset);
+  }
+  if (option.kept == Kept::ForTerm)
+    return chooseThisTerm(keyOf(option), option.carriedOver ? value + ' ' + target.classCode() : value);
   SetConfig(keyOf(option), value, {}, scopeOf(option));
 }
 
@@ -61,6 +69,9 @@ void PrintOptions::loadIn(const OptionList& options, const Target& target) {
       value = option.carriedOver && typed->target.codes != target.codes
                   ? option.carriedOver(typed->value, typed->target, target)
                   : typed->value;
+    if (option.kept == Kept::ForTerm && option.carriedOver && !value.isEmpty())
+      value = option.carriedOver(value.section(' ', 0, 0), {OneClass, {value.section(' ', 1)}}, target);
+    if (option.presetFor) option.preset = option.presetFor(target);
     if (option.items) {
       const ui::ComboItems& items = items_[option.name] = option.items(target);
       if (option.preset.isEmpty()) option.preset = items.value(0).key;
@@ -75,7 +86,8 @@ void PrintOptions::set(const QString& name, const QString& value) {
   const auto option = std::ranges::find(options_, name, &Option::name);
   if (option == options_.end()) return;
   values_[name] = option->neverEmpty && value.trimmed().isEmpty() ? option->preset : value;
-  if (option->kept == Kept::InWindow || option->ofOnePrint) inWindow_[name] = {value, target_};
+  if (option->kept == Kept::InWindow || (option->ofOnePrint && option->kept != Kept::ForTerm))
+    inWindow_[name] = {value, target_};
 }
 
 bool PrintOptions::counts(const Option& option) const {
@@ -91,11 +103,7 @@ void PrintOptions::luuIn() {
   if (changed.isEmpty()) return;
   std::ranges::sort(changed, {}, keyOf);  // each takes a lock
   sql::Transaction transaction(db());
-  for (const Option& option : changed) {
-    const QString now = value(option.name);
-    // Whoever goes back to the running term gets the next one, too, when it runs.
-    store(option, option.ofOnePrint && option.items && now == option.preset ? QString() : now);
-  }
+  for (const Option& option : changed) store(option, value(option.name), target_);
   transaction.commit();
   seen_ = values_;
 }
@@ -108,7 +116,7 @@ bool PrintOptions::saveForPrinting() {
     if (option.kept == Kept::InWindow) continue;
     if (!stored.contains(option.name)) {
       if (option.box != Box::Tick && !option.ofOnePrint && !option.preset.isEmpty() && mayStore(option))
-        store(option, option.preset);
+        SetConfig(keyOf(option), option.preset, {}, scopeOf(option));
       continue;
     }
     const QString now = stored[option.name];

@@ -9,14 +9,15 @@
 
 namespace printcentre {
 
-/// The right to edit on this command covers what holds for the whole school: signers, titles, stored texts.
+/// The right to edit on this command covers signers, titles and stored texts.
 inline constexpr char kPrintCommand[] = "ql_in";
 
 enum class Box : quint8 { Text, Number, Tick, List, Picture, ThreeTexts };
 
 enum class Kept : quint8 {
-  ForSchool,    ///< under its name
+  ForSchool,    ///< under its name; who works with a part of the school has his own (papertexts.h)
   ForUser,      ///< under the staff code, "Options" and its name
+  ForTerm,      ///< the same, until the next term
   OverSchool,   ///< under the staff code and its name; until the user has one, it is the school's
   ByStaffCode,  ///< under its name and the staff code
   InWindow,     ///< nowhere; the paper gets it as an argument
@@ -35,11 +36,13 @@ struct Option {
   /// right to do so.
   bool ofOnePrint = false;
   /// What was typed here for others, as it holds for the target: without it, it stays; empty begins anew.
+  /// What is kept for a term is stored with the class for which it was chosen.
   QString (*carriedOver)(const QString& value, const Target& typedFor, const Target& target) = nullptr;
   int most = 0;  ///< of a number
   QString on = "1", off = "0";
   /// Of a list; the key is the value. Without a preset the first is chosen.
   ui::ComboItems (*items)(const Target&) = nullptr;
+  QString (*presetFor)(const Target&) = nullptr;  ///< where each has its own
   /// It only counts while that option has one of these values.
   QString dependsOn;
   QStringList dependsOnValues;

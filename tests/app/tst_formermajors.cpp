@@ -46,7 +46,7 @@ const Column kColumns[] = {
     {"internships", open<TT_ThucTap>, "Nhom", "Typed",
      "select Nhom from udeThucTap where mahs = ? and lan = 1"},
     {"reductions", open<UdeListUuTien>, "DO02", "1",
-     "select Doituong from udemiengiam where mahs = ? and HocKy = 1", true},
+     "select Doituong from udemiengiam where mahs = ? and HocKy = 5", true},
 };
 
 /// Gives the student's new code.

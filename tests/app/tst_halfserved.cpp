@@ -270,6 +270,7 @@ QStringList copyReduction() {
   QList<Edited<records::Reduction>> given{{.now = {people[0], 1, "DO02"}}, {.now = {people[1], 1, "DO04"}}};
   records::saveReductions("ql_sv", given);
   UdeListUuTien list(kNode);
+  chooseIn(list, "cboHK", "1");
   list.grid().setCurrentCell(1, "DO02");
   from == From::Menu ? fromMenu(list.grid(), "g_copy") : list.DoToolBar("copy");
   list.DoToolBar("save");

@@ -7,6 +7,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "rules/grades/entry/markstore.h"
+#include "rules/plans/planheads.h"
 #include "system/clock.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
@@ -190,6 +191,25 @@ class Conduct : public QObject {
     db().exec("delete from udeKehoach");  // what else would open is the class's first term
     db().exec("update udeConfig set VarValue = '20242' where VarName like '%renluyenHocKy'");
     QCOMPARE(shown(), "Học kỳ: 2");
+  }
+
+  /// Only where conduct is entered: a warning would lower a term that is long assessed.
+  void anAssessedTermOpensOnlyForWhoHasChosenIt() {
+    const auto back = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
+    const auto shown = [](const ConductWindow& window) {
+      return window.findChild<QLabel*>("lblHK")->text().section(' ', -1).toInt();
+    };
+    const auto entryOpens = [&] { return shown(RL_NhapDiem(class_)); };
+    chooseIn(*std::make_unique<RL_NhapDiem>(class_), "cboKy", "1");
+    sys::setToday(plans::planAt(kSmallSchoolDay.addMonths(4)).begins.addDays(20));
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {students_.takeLast()});
+    for (int student = 1; student < students_.size(); ++student) score(student, 80);
+    QCOMPARE(entryOpens(), kTerm);
+    score(0, 80);
+    QCOMPARE(entryOpens(), kTerm + 1);
+    QCOMPARE(shown(RL_NhapDiem_Sum(class_)), kTerm);
+    chooseIn(*std::make_unique<RL_NhapDiem>(class_), "cboKy", "1");
+    QCOMPARE(entryOpens(), kTerm);
   }
 
   void yearsAreWeighed() {

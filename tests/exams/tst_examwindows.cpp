@@ -1994,6 +1994,22 @@ class ExamWindows : public QObject {
     QCOMPARE(GetConfig("TNtnNguoiKy") + GetConfig("TNtnNguoiKy4"), "AnBinh");
     QVERIFY(loadCodeOptions().random);
   }
+
+  void aFacultyKeepsOnlyTheTextsThatItTyped() {
+    const auto texts = [](const char* account) {
+      logInAs(account);
+      const PrintOptions options = loadPrintOptions(false, Paper::List);
+      return options.coi1 + '|' + options.tnNguoiKy;
+    };
+    logInAs("GIAOVU1");
+    udeInThiTN dialog;
+    dialog.findChild<QLineEdit*>("coi1")->selectAll();
+    QTest::keyClicks(dialog.findChild<QLineEdit*>("coi1"), "An");
+    SetConfig("tnNguoiKy", "Binh");  // the office, meanwhile
+    dialog.luuIn();
+    QCOMPARE(texts("GIAOVU1"), "An|Binh");
+    QCOMPARE(texts("DAOTAO"), "Cán bộ coi thi 1|Binh");
+  }
 };
 
 QTEST_MAIN(ExamWindows)

@@ -44,7 +44,7 @@ class Rounds : public QObject {
     QCOMPARE(options.coi1, "Cán bộ coi thi 1");
     options.coi1 = "Giám thị";
     options.title = "DANH SÁCH THI TỐT NGHIỆP";
-    savePrintOptions(true, Paper::Marks, options);
+    savePrintOptions(true, Paper::Marks, {loadPrintOptions(true, Paper::Marks), options});
     QCOMPARE(GetConfig("TNcoi13"), "Giám thị");
     QCOMPARE(GetConfig("TNOptionsTieuDeTN3"), "TD03");
     QCOMPARE(loadPrintOptions(true, Paper::Marks).title, options.title);

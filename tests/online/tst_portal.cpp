@@ -114,7 +114,7 @@ class Portal : public QObject {
     asked.answers.last().text.clear();
     const auto save = [&, read = surveys::LoadCauHoiDot(round).first()] {
       Edited<surveys::Question> question{read, asked};
-      surveys::SaveCauHoi(question);
+      surveys::SaveCauHoi(question, {.allowed = {"Câu hỏi"}});
     };
     QVERIFY_THROWS_EXCEPTION(Refusal, save());
     QVERIFY_THROWS_EXCEPTION(Refusal, surveys::DeleteCauHoi(asked.number));
@@ -130,6 +130,33 @@ class Portal : public QObject {
     QVERIFY_THROWS_EXCEPTION(Refusal, save());
     QVERIFY_THROWS_EXCEPTION(Refusal, surveys::deleteRound(round));
     QVERIFY_THROWS_EXCEPTION(Refusal, surveys::setCurrentRound(0));
+  }
+
+  void whatWasAnsweredIsRewordedOnlyAfterAQuestion() {
+    Answers answers;
+    frmAdmin_KhaoSat window;
+    showUp(window);
+    const int round = surveys::currentRound();
+    const surveys::Question asked = surveys::LoadCauHoiDot(round).first();
+    const auto words = [&] {
+      const surveys::Question now = surveys::LoadCauHoiDot(round).first();
+      return now.text + '|' + now.answers.first().text;
+    };
+    grid::Grid& list = gridOf(window, "GridKhaosatGrid1");
+    list.setCurrentCell(list.findRow(QString::number(asked.number)), 1);
+    for (const char* box : {"txtHoi", "txtTraLoi1"}) {
+      const QString before = words();
+      window.findChild<QLineEdit*>(box)->setText("Lời mới");
+      answers.give(false);
+      window.page().DoToolBar("save");
+      QCOMPARE(words(), before);
+      answers.give(true);
+      window.page().DoToolBar("save");
+      QVERIFY(words() != before);
+    }
+    QCOMPARE(words(), "Lời mới|Lời mới");
+    window.page().DoToolBar("save");
+    QCOMPARE(answers.shown.size(), 4);
   }
 
   void answersComeOutInPerCent() {

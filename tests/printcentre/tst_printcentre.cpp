@@ -5,7 +5,9 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include "reportlib/core/chosenterm.h"
 #include "reportlib/core/clsreport.h"
+#include "reportlib/core/kit/blocks.h"
 #include "rules/catalog/unitlist.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
@@ -309,7 +311,7 @@ class PrintCentre : public QObject {
       };
       const auto stored = [&] {
         PrintOptions next;
-        next.loadIn({option}, {});
+        next.loadIn({option}, Target::ofClass(cls));
         return next.value(option.name);
       };
       const auto before = paper();
@@ -453,6 +455,33 @@ class PrintCentre : public QObject {
     options.loadIn(offered::signers({}), {});
     options.set("NguoiKy", "Tôi");
     QVERIFY_THROWS_EXCEPTION(Refusal, options.luuIn());
+  }
+
+  /// Who works with a part of the school has the school's signers until he types his own.
+  void whoTypesASignerForHisFacultySignsNobodyElsesPapers() {
+    const TreeChoice choice{.students = {classOf("21") + "01"}, .print = "CNQS"};
+    grantItems(GetMaHsByAccount("GIAOVU1"), {"CNQS"});
+    Answers answers;
+    const auto signer = [&](const char* account, const QString& typed = {}) {
+      logInAs(account);
+      udeListReport window(choice);
+      if (!typed.isEmpty()) type(window, "NguoiKy1", typed);
+      const QString words = print(window), name = kit::Signers().NguoiKy1;
+      return words.contains(name) ? name : "another than " + name;
+    };
+    QCOMPARE(signer("DAOTAO", "Lê Một"), "Lê Một");
+    QCOMPARE(signer("GIAOVU1"), "Lê Một");
+    QCOMPARE(signer("GIAOVU1", "Cô Chủ Nhiệm"), "Cô Chủ Nhiệm");
+    QCOMPARE(signer("DAOTAO"), "Lê Một");
+    QCOMPARE(signer("DAOTAO", "Lê Hai"), "Lê Hai");
+    QCOMPARE(signer("GIAOVU1"), "Cô Chủ Nhiệm");
+    // What is the school's, too, isn't his own: whoever follows there signs his papers.
+    QCOMPARE(signer("GIAOVU1", "Lê Hai"), "Lê Hai");
+    QCOMPARE(signer("DAOTAO", "Lê Ba"), "Lê Ba");
+    QCOMPARE(signer("GIAOVU1"), "Lê Ba");
+    QCOMPARE(signer("GIAOVU1", "Lê Bốn"), "Lê Bốn");
+    for (const char* name : {"Lê Bốn", "Lê Năm"}) QCOMPARE(signer("DAOTAO", name), name);
+    QCOMPARE(signer("GIAOVU1"), "Lê Năm");
   }
 
   void aLetterSaysWhatItsBoxesSay() {
@@ -707,12 +736,38 @@ class PrintCentre : public QObject {
     print(window);
     QCOMPARE(stored(), before + 1);
 
-    chooseIn(window, offered::kSchoolYear, "25");  // back to the running one, which will be the next
-    print(window);
     const auto back = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
-    sys::setToday(kSmallSchoolDay.addYears(1));
-    const udeListReport later(forClass(classOf("21")));
-    QCOMPARE(later.findChild<ui::ComboList*>(offered::kSchoolYear)->currentKey(), "26");
+    const auto yearOn = [](QDate day) {
+      sys::setToday(day);
+      const udeListReport later(forClass(classOf("21")));
+      return later.findChild<ui::ComboList*>(offered::kSchoolYear)->currentKey() + ' ' + chosenYearAndTerm();
+    };
+    QCOMPARE(yearOn({2026, 1, 31}), "24 2024");
+    QCOMPARE(yearOn({2026, 2, 1}), "25 2025");
+    QCOMPARE(yearOn({2026, 8, 1}), "26 2026");
+    sys::setToday(kSmallSchoolDay);
+    SetConfig("OptionsInnam", "19", {}, Scope::User);  // by an earlier version
+    QCOMPARE(yearOn(kSmallSchoolDay), "25 2025");
+  }
+
+  void theClassBookHasTheClasssOwnYear() {
+    Answers answers;
+    const TreeChoice older{.kind = udeListReport::kClassToPrint, .code = "1010123A21", .print = "sllBia"};
+    TreeChoice younger = older, over = older;
+    younger.code = "1010124A21";
+    over.code = "1010121A21";
+    const auto yearFor = [&](const TreeChoice& choice, const char* chosen = nullptr) {
+      udeListReport window(choice);
+      if (chosen) chooseIn(window, offered::kYearOfCourse, chosen);
+      return print(window).section("Năm học: ", 1).left(9);
+    };
+    QCOMPARE(yearFor(younger), "2025-2026");
+    QCOMPARE(yearFor(older), "2025-2026");
+    QCOMPARE(yearFor(over), "2023-2024");
+    QCOMPARE(yearFor(older, "2"), "2024-2025");
+    QCOMPARE(yearFor(younger), "2024-2025");
+    QCOMPARE(yearFor(older, "10"), "2023-2026");
+    QCOMPARE(yearFor(younger), "2024-2027");
   }
 
   void itStaysWithItsTargetAndOpensTheMarkSheet() {

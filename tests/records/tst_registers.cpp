@@ -719,7 +719,9 @@ class Registers : public QObject {
     dialog.reject();
     QCOMPARE(groups(first), "3DO03 11DO02");
 
+    QCOMPARE(dialog.grid().text(dialog.grid().currentRow(), "nam"), "2025-2026");
     UdeListUuTien list(oldestClass());
+    chooseIn(list, "cboHK", "1");
     list.grid().editCell(1, "DO02", "1");
     list.grid().editCell(1, "DO04", "1");
     answers.give(true);
@@ -749,6 +751,30 @@ class Registers : public QObject {
     chooseIn(report, "cboHK", "Học kỳ 2");
     QCOMPARE(report.grid().rowCount(), 2);
     QCOMPARE(report.grid().number(1, "mg"), amount);
+  }
+
+  /// What is stored is the term of the class's course.
+  void reductionsAreThoseOfTheRunningTerm() {
+    db().exec("delete from udemiengiam");
+    const QString older = oldestClass().code, younger = "1010125A21";
+    UdeListUuTien list(oldestClass());
+    const auto shown = [&](const QString& code) {
+      list.choose({"lo", code, code});
+      return list.findChild<ui::ComboList*>("cboHK")->current().text;
+    };
+    QCOMPARE(shown(older), "5 (2025-2026)");
+    QCOMPARE(shown(younger), "1 (2025-2026)");
+    Answers answers;
+    list.choose(oldestClass());
+    list.grid().editCell(1, "DO02", "1");
+    list.DoToolBar("save");
+    const QString student = list.grid().rowKey(1);
+    QCOMPARE(records::reductionsOf({student})[student].keys(), QList<int>{5});
+
+    chooseIn(list, "cboHK", "4");
+    QCOMPARE(shown("1010124A21"), "2 (2024-2025)");
+    QCOMPARE(shown(younger), "1 (2025-2026)");  // it hadn't begun
+    QCOMPARE(shown(older), "4 (2024-2025)");
   }
 
   /// Whose third term was years ago gets no reduction of it now.
@@ -840,6 +866,25 @@ class Registers : public QObject {
     const records::InternshipCount total = records::CountInternships(lop.code).last();
     QCOMPARE((QList{total.placedBySchool, total.selfArranged, total.without}),
              (QList{1, 1, total.students - 2}));
+  }
+
+  void aCompanyIsNamedUntilItsInternshipIsOver() {
+    const QString student = oldestClass().code + "01",
+                  company = one("select TenDT from UdeDoiTac where MaDT = 'DT01'");
+    const QDate none, past = sys::today().addDays(-1), last = sys::today();
+    const struct {
+      QDate firstEnds;
+      bool hasSecond;
+      bool isNamed;
+    } cases[] = {{last, false, true}, {past, false, false}, {none, false, true},
+                 {last, true, true},  {past, true, false},  {none, true, false}};
+    for (const auto& [firstEnds, hasSecond, isNamed] : cases) {
+      db().exec("delete from udeThucTap");
+      db().exec("insert into udeThucTap (mahs, lan, Congty, NgayKt) values (?, 1, 'DT01', ?)",
+                {student, firstEnds});
+      if (hasSecond) db().exec("insert into udeThucTap (mahs, lan, Congty) values (?, 2, '')", {student});
+      QCOMPARE(GetCongTyThucTap(student), isNamed ? company : QString());
+    }
   }
 
   void whoHasJustGotACompanyStaysForHisDays() {

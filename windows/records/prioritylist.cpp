@@ -10,6 +10,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/texts/texts.h"
+#include "rules/grades/register/studyterms.h"
 #include "rules/records/reductions.h"
 #include "rules/records/students.h"
 #include "sql/columntexts.h"
@@ -62,8 +63,7 @@ UdeListUuTien::UdeListUuTien(const TreeChoice& node)
       terms_(makeList("cboHK", [this] { chooseTerm(); })),
       node_(node) {
   setTools(kTools);
-  terms_->setItems(countedItems(kTerms));
-  terms_->selectNumber(term_);
+  offerTerms();
   addChoices({{"Học kỳ:", terms_}});
   setContent(grid_);
   connect(grid_, &grid::Grid::changed, this, &UdeListUuTien::keepOneGroup);
@@ -73,15 +73,33 @@ UdeListUuTien::UdeListUuTien(const TreeChoice& node)
 void UdeListUuTien::choose(const TreeChoice& node) {
   if (!mayLeaveRows()) return;
   node_ = node;
+  offerTerms();
   LoadHoSoMienGiam();
 }
 
 void UdeListUuTien::refresh() { choose(nodeNow(node_)); }
 
+QString UdeListUuTien::countedBy() const {
+  return kindOf(node_.code) == CodeKind::Class ? node_.code : node_.classes.value(0);
+}
+
+void UdeListUuTien::offerTerms() {
+  const QString code = countedBy();
+  ui::ComboItems items = countedItems(kTerms);
+  if (!code.isEmpty()) {
+    for (ui::ComboItem& item : items) item.text += " (" + GetNamHocFromMaLop(code, item.number) + ')';
+    const int chosen = GetHocKyLop(chosen_, code);
+    term_ = chosen > 0 && chosen <= kTerms ? chosen : runningTermOf(code);
+  }
+  terms_->setItems(items);
+  terms_->selectNumber(term_);
+}
+
 void UdeListUuTien::chooseTerm() {
   const auto putBack = qScopeGuard([this] { terms_->selectNumber(term_); });
   if (!mayLeaveRows()) return;
   term_ = terms_->currentNumber();
+  if (const QString code = countedBy(); !code.isEmpty()) chosen_ = grades::termOfClass(code, term_);
   LoadHoSoMienGiam();
 }
 

@@ -12,6 +12,9 @@ class UdeListUuTien : public StudentListWindow {
 
  private:
   void refresh();
+  /// The class, or one of a cohort, by which terms are counted; empty for a whole major.
+  QString countedBy() const;
+  void offerTerms();
   void chooseTerm();
   void LoadHoSoMienGiam();
   void showReduction(int row, const records::Reduction& reduction);
@@ -25,7 +28,8 @@ class UdeListUuTien : public StudentListWindow {
   static const ToolOf<UdeListUuTien> kTools[];
   ui::ComboList* terms_;
   TreeChoice node_;
-  int term_ = 1;  ///< whose rows are shown
+  int term_ = 1;    ///< whose rows are shown
+  QString chosen_;  ///< by the user, "20251": the next class counts it in its own way
   QStringList groups_;
   QHash<QString, QMap<int, records::Reduction>> seen_;  ///< by student and term
 };

@@ -8,8 +8,10 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/lookups/runningyear.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/studentmoves.h"
+#include "rules/common/texts/classtexts.h"
 #include "rules/grades/register/studyregister.h"
 #include "rules/records/access.h"
 #include "rules/records/exemptions.h"
@@ -27,6 +29,7 @@ namespace {
 // clang-format off
 const grid::Column kReductionColumns[] = {
     {"~1",     "HK",             50,  Cell::RowNumber, grid::Centred, grid::Back(224, 224, 224), grid::Names(grid::RowName::Title)},
+    {"nam",    "Năm học",        80,  Cell::Text, Locked, grid::Centred},
     {"mg",     "Loại miễn giảm", 230, Cell::List},
     {"ghichu", "Ghi chú",        230, Cell::Text, grid::MaxLength(250)},
 };
@@ -116,10 +119,14 @@ udeCNMien::udeCNMien(const QString& student, QWidget* parent)
   layOut("udeCNMien", kReductionColumns);
   grid_->setListItems("mg", categoryItems("DO"));
   seen_ = records::reductionsOf({student}).value(student);
-  for (int term = 1; term <= GetSoHocKyNganh(student); ++term)
-    showReduction(grid_->addRow({}, term), seen_.value(term));
+  for (int term = 1; term <= GetSoHocKyNganh(student); ++term) {
+    const int row = grid_->addRow({}, term);
+    grid_->setText(row, "nam", GetNamHocFromMaLop(student, term));
+    showReduction(row, seen_.value(term));
+  }
   grid_->numberRows();
-  resize(fontMetrics().averageCharWidth() * 85, fontMetrics().height() * 20);
+  grid_->setCurrentCell(runningTermOf(student), "mg");
+  resize(fontMetrics().averageCharWidth() * 95, fontMetrics().height() * 20);
 }
 
 void udeCNMien::showReduction(int row, const records::Reduction& reduction) {

@@ -9,6 +9,7 @@
 #include "rules/common/lookups/picturefile.h"
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/texts/texts.h"
+#include "system/clock.h"
 
 namespace {
 
@@ -83,12 +84,20 @@ int CountSVLop(const QString& classCode) {
 }
 
 QString GetCongTyThucTap(const QString& student) {
-  static CachedStudents<QString> companies(
+  struct Placement {
+    QString company;
+    QDate ends;
+  };
+  static CachedStudents<Placement> placements(
       "udeThucTap",
-      "select t.mahs, d.TenDT from udeThucTap t inner join UdeDoiTac d on t.Congty = d.MaDT "
+      "select t.mahs, d.TenDT, t.NgayKt from udeThucTap t left join UdeDoiTac d on t.Congty = d.MaDT "
       "where t.mahs like ? order by t.lan",
-      [](QString& latest, const sql::Row& row) { latest = row.text("TenDT"); });
-  return companies[student];
+      [](Placement& latest, const sql::Row& row) {
+        // Without a last day an internship is over once the next one is registered.
+        if (!row.isNull("TenDT") || !latest.ends.isValid()) latest = {row.text("TenDT"), row.date("NgayKt")};
+      });
+  const Placement latest = placements[student];
+  return latest.ends.isValid() && latest.ends < sys::today() ? QString() : latest.company;
 }
 
 QString GetSoQDVanBang(const QString& student) {

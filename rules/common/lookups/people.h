@@ -34,7 +34,7 @@ QString GetMaHsBySV(const QString& shown);
 Student GetCanBoLop(const QString& classCode);
 /// Students of a class (or of all whose codes begin so) without the archived ones.
 int CountSVLop(const QString& classCode);
-/// Company of the latest internship.
+/// Company of the latest internship; empty when that is over.
 QString GetCongTyThucTap(const QString& student);
 
 /// The number of the diploma's decision, or the school's present one. Nothing in the program calls it: papers

@@ -9,6 +9,18 @@ inline constexpr int kFirstMonthOfPapers = 8;
 inline int schoolYearOf(QDate day) { return day.year() - (day.month() < kFirstMonthOfPapers); }
 /// Of the one that papers are printed for, unless the user chooses another.
 inline int runningYear() { return schoolYearOf(sys::today()); }
+/// The same with its term, "20251". The first one goes on until the end of January.
+inline QString runningTerm() {
+  const int month = sys::today().month();
+  return QString::number(runningYear()) + (month == 1 || month >= kFirstMonthOfPapers ? '1' : '2');
+}
+/// As a class or a student counts it: the first one until it begins, the last one when it is over.
+int runningTermOf(const QString& code);
+
+/// What the user has chosen in place of the running term or year holds until the next term: after that, and
+/// for what older versions stored, it is the preset.
+QString chosenThisTerm(const QString& key, const QString& preset = {});
+void chooseThisTerm(const QString& key, const QString& value);
 
 /// The first day after a class's term and its exams.
 inline QDate dayAfterTerm(int term, const QString& code) {

@@ -82,6 +82,27 @@ void join(Edited<Question>& question, const Question& stored) {
   joining.finish();
 }
 
+bool isAnswered(int question) {
+  return dbDangKy().value("select count(*) from KS_KhaoSat where maCauHoi = ?", {question}).flag();
+}
+
+/// The words that would be lost, by their place.
+QMap<QString, QString> reworded(const Question& stored, const Question& now) {
+  QMap<QString, QString> words;
+  const auto compare = [&](const QString& place, const QString& was, const QString& is) {
+    if (was.trimmed() != is.trimmed()) words.insert(place, was);
+  };
+  compare("Câu hỏi", stored.text, now.text);
+  compare("Nội dung", stored.details, now.details);
+  for (const Answer& answer : stored.answers) {
+    const auto typed = std::ranges::find(now.answers, answer.number, &Answer::number);
+    if (typed == now.answers.end() || typed->text.trimmed().isEmpty()) continue;  // stays, or is deleted
+    const auto place = 1 + std::distance(now.answers.begin(), typed);
+    compare(answer.isOther ? "Trả lời Khác" : QString("Trả lời %1").arg(place), answer.text, typed->text);
+  }
+  return words;
+}
+
 }  // namespace
 
 void UpdateKhaoSatSchema() {
@@ -109,7 +130,7 @@ QList<Question> questionsNumbered(const QList<int>& numbers) {
   return ordered;
 }
 
-int SaveCauHoi(Edited<Question>& edit) {
+int SaveCauHoi(Edited<Question>& edit, const Replacing& decided) {
   sql::Connection& portal = dbDangKy();
   sql::Transaction transaction(portal);
   const sql::Lock lock(portal, "survey questions");
@@ -121,6 +142,10 @@ int SaveCauHoi(Edited<Question>& edit) {
     const QList<Question> stored = questionsNumbered({question.number});
     if (stored.isEmpty()) throw Refusal("Câu hỏi này vừa bị xóa ở máy khác: " + edit.seen.text);
     join(edit, stored.first());
+    if (isAnswered(question.number))
+      requireDecided(decided,
+                     "Đã có người trả lời câu hỏi này. Kết quả khảo sát cũ sẽ hiện theo lời mới, thay cho:",
+                     reworded(stored.first(), question), [](const QString& place) { return place; });
   }
   const sql::Params values{question.text, question.details, question.group, int(question.kind)};
   int number = question.number;
@@ -142,8 +167,7 @@ void DeleteCauHoi(int number) {
   sql::Connection& portal = dbDangKy();
   sql::Transaction transaction(portal);
   requireRight(online::kSurveysCommand, Right::Delete);
-  if (portal.value("select count(*) from KS_KhaoSat where maCauHoi = ?", {number}).flag())
-    throw Refusal("Đã tổ chức khảo sát câu hỏi này. Không thể xóa.");
+  if (isAnswered(number)) throw Refusal("Đã tổ chức khảo sát câu hỏi này. Không thể xóa.");
   portal.exec("delete from KS_TraLoi where maCauHoi = ?", {number});
   portal.exec("delete from KS_CauHoi where maCauHoi = ?", {number});
   transaction.commit();

@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/common/joining.h"
+#include "rules/common/replacing.h"
 
 // The bank of questions that students answer on the school's web portal.
 
@@ -32,8 +33,9 @@ QList<Question> LoadNganHangCauHoi(const QString& group);
 QList<Question> questionsNumbered(const QList<int>& numbers);
 
 /// Gives the question's number. An answer without a text is deleted, unless somebody has given it; answers
-/// that aren't named stay, and so do all of an opinion question.
-int SaveCauHoi(Edited<Question>& question);
+/// that aren't named stay, and so do all of an opinion question. Once somebody has answered, other words
+/// change what the results say: the user decides.
+int SaveCauHoi(Edited<Question>& question, const Replacing& decided = {});
 /// Refuses one that somebody has answered.
 void DeleteCauHoi(int number);
 

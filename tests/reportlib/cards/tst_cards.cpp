@@ -373,7 +373,7 @@ class TestCards : public QObject {
                  QString("Không in vì chưa có chỗ thi: %1 (%2)").arg(all[2].name, GetMaSV(all[2].student))});
 
     exams::savePrintOptions(true, exams::Paper::Card,
-                            {.title = "THẺ TỐT NGHIỆP", .QuanLyKyThi = "TM.|HỘI ĐỒNG"});
+                            {{}, {.title = "THẺ TỐT NGHIỆP", .QuanLyKyThi = "TM.|HỘI ĐỒNG"}});
     const QStringList anyRoom = pages::texts(print({}));
     for (const char* text : {"THẺ TỐT NGHIỆP", "TM.\nHỘI ĐỒNG", "Z9"}) QVERIFY2(anyRoom.contains(text), text);
 

@@ -3,6 +3,7 @@
 #include "reportlib/certificates/lists/examnotes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/lookups/runningyear.h"
 #include "rules/common/session.h"
 #include "rules/exams/printoptions.h"
 #include "tests/support/pages.h"
@@ -213,8 +214,8 @@ class TestExamLists : public QObject {
               {student(2)});
     choose("KTHP");
     choose("SoDong", "2");
-    choose("Innam", "51");
-    choose("Inhocky");
+    chooseThisTerm("OptionsInnam", "51");
+    chooseThisTerm("OptionsInhocky", "1");
     const QString notInHisPlan = "9990009";
     for (const auto& [unit, model] : {std::pair(kUnit, 1), {kUnit, 2}, {"", 1}, {notInHisPlan, 1}}) {
       const Printout list = gReport().GetDanhSach(students(2), false, unit, false, model, {});
@@ -240,7 +241,7 @@ class TestExamLists : public QObject {
     const auto notes = [&] { return gReport().InDSThiTN(exam_, "P1", kUnit).document.pageText(0); };
     QVERIFY(notes().contains("Thi ghép"));  // until the user does without
     options.withGraduationNote = false;
-    exams::savePrintOptions(true, exams::Paper::List, options);
+    exams::savePrintOptions(true, exams::Paper::List, {{}, options});
     QVERIFY(!notes().contains("Thi ghép"));
     const report::Document room = gReport().InDSThiTN(exam_, "P1", kUnit + "   Sử").document;
     QVERIFY(pages::texts(room).contains("THI TỐT NGHIỆP"));

@@ -5,7 +5,7 @@
 #include "reportlib/core/listtemplate.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
-#include "rules/common/lookups/terms.h"
+#include "rules/common/lookups/runningyear.h"
 #include "rules/common/settings.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/register/retakes.h"
@@ -256,8 +256,8 @@ class TestLists : public QObject {
     keep(graduation);
     const auto choose = [student = students[0]](int termOfClass) {
       const SchoolTerm chosen = GetNamHocTuHocKy(termOfClass, student);
-      SetConfig("OptionsInnam", chosen.year);
-      SetConfig("OptionsInhocky", QString::number(chosen.term));
+      chooseThisTerm("OptionsInnam", chosen.year);
+      chooseThisTerm("OptionsInhocky", QString::number(chosen.term));
     };
     choose(term);
     QVERIFY_THROWS_EXCEPTION(

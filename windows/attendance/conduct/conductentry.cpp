@@ -111,7 +111,7 @@ RL_NhapDiem::RL_NhapDiem(const TreeChoice& theClass)
   connect(grid_, &grid::Grid::changed, this, &RL_NhapDiem::cellChanged);
   connect(grid_, &grid::Grid::changesFinished, this, &RL_NhapDiem::SavediemCell);
   tellStoredAtOnce(*grid_);
-  listYears(class_);
+  listYears(class_, {}, attendance::isAssessed);
   listRanks(class_);
   safely([this] { LoaddiemRenLuyen(); });
 }

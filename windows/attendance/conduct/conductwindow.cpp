@@ -39,18 +39,24 @@ void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
   termLabel_->setStyleSheet("font-weight: bold");
 }
 
-void ConductWindow::listYears(const QString& code, const QString& wanted) {
+void ConductWindow::listYears(const QString& code, const QString& wanted,
+                              bool (*isDone)(const QString& code, const QString& term)) {
   code_ = code;
   const QString shown = years_->currentKey() + digits_->currentKey();
   const QDate before = sys::today().addMonths(-kMonthsKept);
-  const QString present = plans::planAt(sys::today()).code;
-  QString chosenOn, last = GetConfig(kTermSetting, {}, Scope::User, &chosenOn);
-  const bool isOld = QDate::fromString(chosenOn, kDay) < before;
-  if (!present.isEmpty() && (isOld || last > present)) last.clear();
+  const auto [present, begins, ends, note] = plans::planAt(sys::today());
+  QString day, last = GetConfig(kTermSetting, {}, Scope::User, &day);
+  const QDate chosenOn = QDate::fromString(day, kDay);
+  if (!present.isEmpty() && (chosenOn < before || last > present)) last.clear();
+  QString recent = plans::planAt(before).code;
+  if (isDone && recent.left(kYearAndTerm) < present.left(kYearAndTerm) && isDone(code, recent)) {
+    recent = present;
+    if (chosenOn < begins) last = present;
+  }
   const int cohort = cohortYear(code), now = sys::today().year();
   years_->setItems(code.size() >= kClassCode ? schoolYearItems(cohort, cohort + GetSoHocKyNganh(code) / 2)
                                              : schoolYearItems(now - 5, now + 5));
-  const QStringList terms{wanted, last, plans::planAt(before).code, shown, present};
+  const QStringList terms{wanted, last, recent, shown, present};
   const auto term = std::ranges::find_if(terms, [&](const QString& one) {  // the first that is offered
     return years_->selectKey(planYear(one));
   });

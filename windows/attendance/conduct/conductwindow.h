@@ -14,8 +14,10 @@ class ConductWindow : public StudentListWindow {
   /// Makes `years_`, `digits_` and `termLabel_`.
   void makeTermLists(const std::function<void()>& chosen);
   /// Offers the school years of a class, or those around this one for a major. `wanted` is a year and a term,
-  /// "20251".
-  void listYears(const QString& code, const QString& wanted = {});
+  /// "20251". Once the last term `isDone`, the running one opens, unless the user has chosen another since it
+  /// began.
+  void listYears(const QString& code, const QString& wanted = {},
+                 bool (*isDone)(const QString& code, const QString& term) = nullptr);
   /// The number of the chosen term for a class or a student; 0 before and after the course.
   int termOf(const QString& code) const;
   /// "Học kỳ: 1 - Năm học: 2025 - 2026"

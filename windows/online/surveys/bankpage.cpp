@@ -152,7 +152,12 @@ bool BankPage::save() {
       seen_, {number_, text_->text(), details_->text(), Kind(kinds_->checkedId()), group_.key, answers_}};
   for (int box = 0; box <= kAnswers; ++box) question.now.answers[box].text = answerBoxes_[box]->text();
   try {
-    LoadCauHoi(surveys::SaveCauHoi(question));
+    int number = 0;
+    askBeforeReplacing([&](const Replacing& decided) {
+      if (decided.kept.isEmpty()) number = surveys::SaveCauHoi(question, decided);
+    });
+    if (number == 0) return false;  // the new words can still become a question of their own
+    LoadCauHoi(number);
   } catch (const Overtaken&) {
     edit(question.now);
     seen_ = question.seen;

@@ -167,7 +167,12 @@ QWidget* udeInThiTN::makeCodes() {
 }
 
 void udeInThiTN::loadIn() {
-  const PrintOptions options = exams::loadPrintOptions(graduation_, paper_);
+  for (int tab = 0; tab < int(std::size(kPapers)); ++tab) {
+    PrintOptions& read = seen_[Paper(tab + 1)] = exams::loadPrintOptions(graduation_, Paper(tab + 1));
+    title_->selectText(read.title);  // whose item may be gone
+    read.title = title_->current().text;
+  }
+  const PrintOptions& options = seen_[paper_];
   showPaper(options);
   blankRows_->setValue(options.blankRows);
   rowHeight_->setValue(options.rowHeight);
@@ -188,8 +193,7 @@ QVariantList udeInThiTN::ofAllPapers() const {
 bool udeInThiTN::isChanged() const { return paperEdited_ || !edited_.isEmpty() || ofAllPapers() != stored_; }
 
 void udeInThiTN::turnTo(Paper paper) {
-  const PrintOptions next =
-      edited_.contains(paper) ? edited_[paper] : exams::loadPrintOptions(graduation_, paper);
+  const PrintOptions next = edited_.value(paper, seen_[paper]);
   if (std::exchange(paperEdited_, edited_.remove(paper) > 0)) edited_[paper_] = shown();
   paper_ = paper;
   showPaper(next);
@@ -224,10 +228,10 @@ void udeInThiTN::luuIn() {
   papers[paper_] = shown();
   sql::Transaction transaction(db());
   for (const auto& [paper, options] : papers.asKeyValueRange())
-    exams::savePrintOptions(graduation_, paper, withCommon(options));
+    exams::savePrintOptions(graduation_, paper, {seen_[paper], withCommon(options)});
   exams::saveCodeOptions({random_->isChecked(), block_->value()});
   transaction.commit();
   edited_.clear();
   paperEdited_ = false;
-  stored_ = ofAllPapers();
+  loadIn();
 }

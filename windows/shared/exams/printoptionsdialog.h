@@ -38,6 +38,7 @@ class udeInThiTN : public QDialog {
 
   const bool graduation_, forSchool_;
   exams::Paper paper_ = exams::Paper::List;
+  QMap<exams::Paper, exams::PrintOptions> seen_;    ///< as they were read
   QMap<exams::Paper, exams::PrintOptions> edited_;  ///< on tabs that were left, until they are saved
   bool paperEdited_ = false;
   QVariantList stored_;
