@@ -586,6 +586,10 @@ class Placement : public QObject {
     type(students[1], "KD02", 3);
     QCOMPARE(inRound(7, unit), 2);  // he has to study it again
     QCOMPARE(Admission(addRound(), unit, students).leftOut().size(), 2);
+    db().exec("insert into udeLopHocPhanCT (malopHP, mahs, SoLanThi) values (?, ?, 2)",
+              {unit + "25001", students[1]});
+    QCOMPARE(inRound(7, unit), 1);  // he sits it once more with a group
+    db().exec("delete from udeLopHocPhanCT where SoLanThi = 2");
     db().exec(
         "insert into udeCongThuc (mact, MaDiem, fMat, stt) select macongthuc, 'KD03', '0.0', 9 from "
         "udeHocPhan where mahp = ?",
