@@ -111,9 +111,10 @@ bool hasMark(const grades::StudentMarks& student, const QString& subject) {
 
 }  // namespace
 
-Admission::Admission(qint64 exam, const QString& subject, const QStringList& students, const QString& column)
+Admission::Admission(qint64 exam, const QString& subject, const QStringList& students, QString column)
     : exam_(exam), subject_(subject), name_(nameOf(subject)), students_(students) {
   const Exam here = findExam(exam).value_or(Exam());
+  if (column.isEmpty()) column = here.column;
   kind_ = column.isEmpty() ? here.kind : Kind::CourseUnit;
   if (kind_ != Kind::RoomsOnly) askOtherExams(exam, column);
   const bool isToCome = here.date.isValid() && here.date >= sys::today();

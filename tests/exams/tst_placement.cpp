@@ -375,6 +375,8 @@ class Placement : public QObject {
       listed += entrant.student;
     QTEST(listed.contains(student), "comes");
     QTEST(remarks.value(student).contains("1029999"), "named");
+    const qint64 common = save({kFirstYear, unit, "KD01", {kOtherFaculty}}, {});
+    QVERIFY(Admission(common, unit, {student}).admits(student));  // as its cards ask
   }
 
   void aGraduationExamNamesWhoIsNotAdmitted() {
