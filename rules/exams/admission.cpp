@@ -142,7 +142,7 @@ Admission::Admission(qint64 exam, const QString& subject, const QStringList& stu
   // Marks in this unit would be on no sheet of a class that has the other.
   for (const auto& [student, code] : lackingInPlan(subject, students).asKeyValueRange())
     if (!code.isEmpty() && admits(student))
-      leaveOut(student, "Không dự thi vì lớp học " + name_ + " theo mã " + code);
+      leaveOut(student, "Không dự thi vì kế hoạch của lớp có " + name_ + " với mã " + code);
 }
 
 void Admission::askOtherExams(qint64 exam, const QString& column) {
