@@ -359,9 +359,10 @@ class Placement : public QObject {
               {"1029997, " + unit});
     db().exec("delete from udeHocBong where Malop = ? and (mahp = ? or 'none' = ?)",
               {kOtherFaculty, unit, planned});
-    if (planned != "none" && !planned.isEmpty())
-      db().exec("insert into udeHocBong (Malop, mahp, lanhb) values (?, ?, 1)",
-                {kOtherFaculty.toLower(), planned == "unit" ? unit : planned});
+    const bool hasPlan = planned != "none";
+    if (!planned.isEmpty())  // without one it may be on the list of a common exam
+      db().exec("insert into udeHocBong (Malop, mahp, lanhb) values (?, ?, ?)",
+                {kOtherFaculty.toLower(), planned == "unit" ? unit : hasPlan ? planned : "1029999", hasPlan});
     if (taken == "group")
       db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {unit + "25001", student});
     if (taken == "class")
