@@ -2,11 +2,11 @@
 
 #include "rules/catalog/change.h"
 #include "rules/common/audit.h"
+#include "rules/common/cachedtable.h"
 #include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
-#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/runningyear.h"
 #include "rules/common/messages.h"
@@ -22,7 +22,6 @@
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
-#include "rules/grades/book/markbook.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/absences.h"
 #include "sql/columntexts.h"
@@ -167,20 +166,13 @@ QStringList alsoInOthers(const QString& group, const QStringList& students) {
 }
 
 /// No transcript shows a mark in a unit that the class's own plan hasn't, unless it stands for one there.
-QStringList outsidePlans(const QString& unit, const QStringList& students) {
+QStringList outsidePlans(const QString& unit, QStringList students) {
+  students.sort();
+  const QHash<QString, QString> codes = codesInPlans(unit, students);
   QStringList lines;
-  for (const auto& [major, ofMajor] : byMajor(students)) {
-    sql::Params counting{unit};
-    for (const auto& [planned, units] : grades::LoadHocPhanTuChon(major).asKeyValueRange())
-      if (units.contains(unit)) counting += planned;
-    for (const sql::Row row :
-         StudentRows(ofMajor,
-                     "select mahs, Hoten from udeHoSoSV where not exists (select 1 from udeHocBong where "
-                     "Malop = left(mahs, 10) and lanhb > 0 and mahp in (" +
-                         sql::placeholders(counting.size()) + ")) and mahs %1 order by mahs",
-                     counting))
-      lines += row.text(1) + ": " + GetLopHPInfo(row.text(0).left(kClassCode));
-  }
+  for (const QString& student : std::as_const(students))
+    if (const QString classCode = student.left(kClassCode); codes.value(lookupKey(classCode)) != unit)
+      lines += GetHoSoSV(student).name + ": " + GetLopHPInfo(classCode);
   return lines;
 }
 

@@ -111,9 +111,10 @@ bool hasMark(const grades::StudentMarks& student, const QString& subject) {
 
 }  // namespace
 
-Admission::Admission(qint64 exam, const QString& subject, const QStringList& students, const QString& column)
+Admission::Admission(qint64 exam, const QString& subject, const QStringList& students, QString column)
     : exam_(exam), subject_(subject), name_(nameOf(subject)), students_(students) {
   const Exam here = findExam(exam).value_or(Exam());
+  if (column.isEmpty()) column = here.column;
   kind_ = column.isEmpty() ? here.kind : Kind::CourseUnit;
   if (kind_ != Kind::RoomsOnly) askOtherExams(exam, column);
   const bool isToCome = here.date.isValid() && here.date >= sys::today();
@@ -141,7 +142,7 @@ Admission::Admission(qint64 exam, const QString& subject, const QStringList& stu
   // Marks in this unit would be on no sheet of a class that has the other.
   for (const auto& [student, code] : lackingInPlan(subject, students).asKeyValueRange())
     if (!code.isEmpty() && admits(student))
-      leaveOut(student, "Không dự thi vì lớp học " + name_ + " theo mã " + code);
+      leaveOut(student, "Không dự thi vì kế hoạch của lớp có " + name_ + " với mã " + code);
 }
 
 void Admission::askOtherExams(qint64 exam, const QString& column) {

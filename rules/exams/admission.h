@@ -25,8 +25,8 @@ enum class Kind : quint8;  // of an exam (rounds.h)
 class Admission {
  public:
   /// `subject` is a course unit, a graduation component or a score field, or empty for all of a round's.
-  /// `column` is the mark column of a class's exam; a round has none.
-  Admission(qint64 exam, const QString& subject, const QStringList& students, const QString& column = {});
+  /// `column` is the mark column of a class's exam that may not be stored yet; a round has none.
+  Admission(qint64 exam, const QString& subject, const QStringList& students, QString column = {});
 
   Kind kind() const { return kind_; }  ///< of a class's exam that of a course unit
   bool admits(const QString& student) const { return !leftOut_.contains(student); }

@@ -56,15 +56,12 @@ QList<Entrant> listed(QList<Entrant> entrants, const EntrantChoice& choice, Rema
   return entrants;
 }
 
-/// Only where the others have the unit: they may be seated already.
-void leaveOutLacking(QList<Entrant>& entrants, QStringList classes, const QString& unit) {
+/// Only where one of the round's classes has the unit: its students may be seated already.
+void leaveOutLacking(QList<Entrant>& entrants, const QStringList& codes, const QString& unit) {
   QStringList students;
-  for (const Entrant& entrant : std::as_const(entrants)) {
-    students += entrant.student;
-    classes += entrant.student.left(kClassCode);
-  }
+  for (const Entrant& entrant : std::as_const(entrants)) students += entrant.student;
   const QHash<QString, QString> lacking = lackingInPlan(unit, students);
-  if (lacking.isEmpty() || !isPlannedIn(classes, unit)) return;
+  if (lacking.isEmpty() || !codesInPlans(unit, codes + students).values().contains(unit)) return;
   entrants.removeIf([&](const Entrant& entrant) {
     const auto code = lacking.constFind(entrant.student);
     return code != lacking.cend() && code->isEmpty();  // any other is named

@@ -359,9 +359,10 @@ class Placement : public QObject {
               {"1029997, " + unit});
     db().exec("delete from udeHocBong where Malop = ? and (mahp = ? or 'none' = ?)",
               {kOtherFaculty, unit, planned});
-    if (planned != "none" && !planned.isEmpty())
-      db().exec("insert into udeHocBong (Malop, mahp, lanhb) values (?, ?, 1)",
-                {kOtherFaculty.toLower(), planned == "unit" ? unit : planned});
+    const bool hasPlan = planned != "none";
+    if (!planned.isEmpty())  // without one it may be on the list of a common exam
+      db().exec("insert into udeHocBong (Malop, mahp, lanhb) values (?, ?, ?)",
+                {kOtherFaculty.toLower(), planned == "unit" ? unit : hasPlan ? planned : "1029999", hasPlan});
     if (taken == "group")
       db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {unit + "25001", student});
     if (taken == "class")
@@ -375,6 +376,8 @@ class Placement : public QObject {
       listed += entrant.student;
     QTEST(listed.contains(student), "comes");
     QTEST(remarks.value(student).contains("1029999"), "named");
+    const qint64 common = save({kFirstYear, unit, "KD01", {kOtherFaculty}}, {});
+    QVERIFY(Admission(common, unit, {student}).admits(student));  // as its cards ask
   }
 
   void aGraduationExamNamesWhoIsNotAdmitted() {
@@ -586,6 +589,10 @@ class Placement : public QObject {
     type(students[1], "KD02", 3);
     QCOMPARE(inRound(7, unit), 2);  // he has to study it again
     QCOMPARE(Admission(addRound(), unit, students).leftOut().size(), 2);
+    db().exec("insert into udeLopHocPhanCT (malopHP, mahs, SoLanThi) values (?, ?, 2)",
+              {unit + "25001", students[1]});
+    QCOMPARE(inRound(7, unit), 1);  // he sits it once more with a group
+    db().exec("delete from udeLopHocPhanCT where SoLanThi = 2");
     db().exec(
         "insert into udeCongThuc (mact, MaDiem, fMat, stt) select macongthuc, 'KD03', '0.0', 9 from "
         "udeHocPhan where mahp = ?",

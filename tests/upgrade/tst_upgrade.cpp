@@ -166,6 +166,13 @@ void TestUpgrade::batch_data() {
       << "select convert(nvarchar(2), vangLT) + ' ' + convert(nvarchar(2), vangTHK) from udeMienThi where "
          "Loai = 3 order by mahs"
       << "5 2;4 0";
+  QTest::newRow("seats that counted no marks")
+      << QStringList{"UPDATE_11.1.3_chothi"}
+      << QStringList{"insert into udeKhoaThi (ten, mahp, TotNghiep, thiTuyen) values ('rooms', null, null, 0), "
+                     "('units', null, 0, 0), ('entrance', null, null, 1), ('class', '1010001', null, null)",
+                     "insert into udeKhoaThiCT (maKT, SoDiem) select ID, 0 from udeKhoaThi"}
+      << "select e.ten from udeKhoaThiCT c join udeKhoaThi e on e.ID = c.maKT where c.SoDiem is null"
+      << "rooms";
   // The second one has new marks.
   QTest::newRow("marks aside without a registration")
       << QStringList{"UPDATE_11.1.3_diemcat"}

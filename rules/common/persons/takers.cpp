@@ -8,33 +8,6 @@
 #include "rules/common/texts/names.h"
 #include "sql/columntexts.h"
 
-namespace {
-
-/// The codes under which study plans have the unit, by the `lookupKey` of their class: its own, also for one
-/// that it may stand for, else that of another one of the same name. Empty where the plan has neither.
-QHash<QString, QString> codesInPlans(const QString& unit, QStringList classes) {
-  QSet<QString> replaced;  // by major
-  for (const sql::Row row :
-       db().query("select manganh, mahp from udeNganh_HocPhan where tuChon like ?", {'%' + unit + '%'}))
-    replaced += lookupKey(row.text(0)) + lookupKey(row.text(1));
-  const QString name = NameMatchKey(GetHocPhanInfo(unit).name);
-  QHash<QString, QString> codes;
-  classes.removeDuplicates();
-  for (const sql::InList& some : sql::inLists(classes))
-    for (const sql::Row row :
-         db().query("select Malop, mahp from udeHocBong where Malop in " + some.sql, some.values)) {
-      const QString classCode = lookupKey(row.text(0)), planned = lookupKey(row.text(1));
-      QString& code = codes[classCode];
-      if (planned == lookupKey(unit) || replaced.contains(classCode.left(kMajorCode) + planned))
-        code = unit;
-      else if (code.isEmpty() && !name.isEmpty() && NameMatchKey(GetHocPhanInfo(planned).name) == name)
-        code = row.text(1).trimmed();
-    }
-  return codes;
-}
-
-}  // namespace
-
 Condition takersOf(const QString& unit) {
   const QString code = unit.left(kCourseUnitCode);
   if (!GetHocPhanInfo(code).isGeneral) return {};
@@ -67,25 +40,42 @@ Remarks besideTakers(const QString& unit, const QStringList& students) {
   return others;
 }
 
-QHash<QString, QString> lackingInPlan(const QString& unit, const QStringList& students) {
+QHash<QString, QString> codesInPlans(const QString& unit, const QStringList& students) {
+  QSet<QString> replaced;  // by major
+  for (const sql::Row row :
+       db().query("select manganh, mahp from udeNganh_HocPhan where tuChon like ?", {'%' + unit + '%'}))
+    replaced += lookupKey(row.text(0)) + lookupKey(row.text(1));
+  const QString name = NameMatchKey(GetHocPhanInfo(unit).name);
   QStringList classes;
   for (const QString& student : students) classes += student.left(kClassCode);
-  const QHash<QString, QString> codes = codesInPlans(unit, classes);
+  classes.removeDuplicates();
+  QHash<QString, QString> codes;
+  for (const sql::InList& some : sql::inLists(classes))
+    for (const sql::Row row : db().query(
+             "select Malop, mahp from udeHocBong where lanhb > 0 and Malop in " + some.sql, some.values)) {
+      const QString classCode = lookupKey(row.text(0)), planned = lookupKey(row.text(1));
+      QString& code = codes[classCode];
+      if (planned == lookupKey(unit) || replaced.contains(classCode.left(kMajorCode) + planned))
+        code = unit;
+      else if (code.isEmpty() && !name.isEmpty() && NameMatchKey(GetHocPhanInfo(planned).name) == name)
+        code = row.text(1).trimmed();
+    }
+  return codes;
+}
+
+QHash<QString, QString> lackingInPlan(const QString& unit, const QStringList& students) {
+  const QHash<QString, QString> codes = codesInPlans(unit, students);
   QHash<QString, QString> lacking;
   for (const QString& student : students)
     if (const auto code = codes.constFind(lookupKey(student.left(kClassCode)));
         code != codes.cend() && *code != unit)
       lacking.insert(student, *code);
-  for (const sql::Row row :
-       StudentRows(lacking.keys(),
-                   "select mahs from (select mahs, malopHP as place from udeLopHocPhanCT where "
-                   "isnull(Huy, 0) = 0 union all select mahs, mahp from udeHocLai union all select mahs, mahp "
-                   "from udeMienThi where Loai > 0) t where place like ? and mahs %1",
-                   {unit + '%'}))
+  for (const sql::Row row : StudentRows(
+           lacking.keys(),
+           "select mahs from (select mahs, malopHP as place from udeLopHocPhanCT where "
+           "isnull(Huy, 0) = 0 union all select mahs, mahp from udeHocLai union all select mahs, mahp "
+           "from udeMienThi where Loai > 0) t where place like ? and mahs %1",
+           {unit + '%'}))
     lacking.remove(row.text(0).trimmed());
   return lacking;
-}
-
-bool isPlannedIn(const QStringList& classes, const QString& unit) {
-  return codesInPlans(unit, classes).values().contains(unit);
 }

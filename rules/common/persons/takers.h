@@ -13,10 +13,10 @@ Remarks notTaking(const QString& unit, const QStringList& students);
 /// hasn't told yet who does.
 Remarks besideTakers(const QString& unit, const QStringList& students);
 
-/// Among the students those whose classes lack the unit in their study plans, each with the code of another
-/// one of the same name there, or an empty one. Classes without a plan lack nothing, nor do those with a unit
-/// that this one may stand for. Who takes it in a study group, with another class or by the register isn't
-/// among them.
+/// Under which code the study plans of these students' classes have the unit, by the `lookupKey` of the class:
+/// its own, also for one that it may stand for, else that of another one of the same name. Empty where a plan
+/// has neither; classes without a plan are missing.
+QHash<QString, QString> codesInPlans(const QString& unit, const QStringList& students);
+/// The students whose classes have a plan, but not this unit in it, each with that code. Who takes it in a
+/// study group, with another class or by the register isn't among them.
 QHash<QString, QString> lackingInPlan(const QString& unit, const QStringList& students);
-/// Whether one of the classes has it there.
-bool isPlannedIn(const QStringList& classes, const QString& unit);

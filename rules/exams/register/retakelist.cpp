@@ -14,6 +14,7 @@
 #include "rules/common/requireright.h"
 #include "rules/grades/entry/marktable.h"
 #include "rules/grades/register/bans.h"
+#include "rules/grades/register/studyplaces.h"
 #include "rules/grades/standing/graduation.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
@@ -101,12 +102,13 @@ Remarks needNoRetake(const QString& unit, QStringList students, bool isRetake) {
   const grades::UnitSheet sheet(unit, {}, students);
   const grades::MarkColumn *second = sheet.columnOfWeight(grades::Lan::Second),
                            *third = sheet.columnOfWeight(grades::Lan::Third), *last = third ? third : second;
+  const QHash<QString, int> sitWithGroup = grades::sittingsBefore(unit, students);
   Remarks reasons;
   for (const grades::MarkLine& line : sheet.lines()) {
     const bool passes = line.verdict.outcome == grades::Outcome::Passed || line.state == Process::Exempt;
     const bool hasPassedOne = passes && second && line.marks.contains(second->key);
-    const bool hasFailedAll =
-        line.verdict.outcome == grades::Outcome::Restudy && last && line.marks.contains(last->key);
+    const bool hasFailedAll = line.verdict.outcome == grades::Outcome::Restudy && last &&
+                              line.marks.contains(last->key) && !sitWithGroup.contains(line.student);
     if (hasPassedOne || (!line.retakes && (passes || isRetake)))
       reasons.insert(line.student, passes ? "đã đạt" : "đang học lại");
     else if (hasFailedAll && !isRetake)

@@ -31,7 +31,8 @@ struct Retakes {
 Retakes loadRetakes(const RetakeList& list);
 /// Among these students those who are registered for a retake and not among them, as after an appeal, with
 /// the reason, "đã đạt". Who studies the unit again sits its exam, unless that `isRetake`. Whoever has passed
-/// a retake needs no other, and who has failed the last one has to study the unit again: no round seats him.
+/// a retake needs no other, and who has failed the last one has to study the unit again, unless he sits it once
+/// more with a study group.
 Remarks needNoRetake(const QString& unit, QStringList students, bool isRetake);
 
 /// The course unit under a node whose retake was registered last; empty when there is none.
