@@ -144,17 +144,21 @@ class Overviews : public QObject {
     QVERIFY(pages::texts(document).contains("ỦY BAN NHÂN DÂN\nTHÀNH PHỐ HỒ CHÍ MINH"));
   }
 
+  /// Nor does who works with a part of the school.
   void whoOnlyPrintsChangesNothingForOthers() {
     const QString code = addClass("31");
     SetConfig("KHOA2txtTieuDe", "CỦA TRƯỜNG");
-    logInAs("HIEUTRUONG");
-    const Window window = readWindow("ql_chitietmax", code, kCourse, "open");
-    QCOMPARE(window->findChild<QLineEdit*>("txtTieuDe")->text(), "CỦA TRƯỜNG");
-    window->findChild<QLineEdit*>("txtTieuDe")->setText("CỦA TÔI");
-    window->DoToolBar("open");
-    QCOMPARE(GetConfig("KHOA2txtTieuDe"), "CỦA TRƯỜNG");
-    QCOMPARE(readWindow("ql_chitietmax", code, kCourse, "open")->findChild<QLineEdit*>("txtTieuDe")->text(),
-             "CỦA TÔI");
+    for (const char* account : {"HIEUTRUONG", "GIAOVU1"}) {
+      logInAs(account);
+      const Window window = readWindow("ql_chitietmax", code, kCourse, "open");
+      QCOMPARE(window->findChild<QLineEdit*>("txtTieuDe")->text(), "CỦA TRƯỜNG");
+      window->findChild<QLineEdit*>("txtTieuDe")->setText("CỦA TÔI");
+      window->DoToolBar("open");
+      QCOMPARE(readWindow("ql_chitietmax", code, kCourse, "open")->findChild<QLineEdit*>("txtTieuDe")->text(),
+               "CỦA TÔI");
+      logInAs("DAOTAO");
+      QCOMPARE(GetConfig("KHOA2txtTieuDe"), "CỦA TRƯỜNG");
+    }
   }
 
   void aSheetWithoutATitleStillNamesItsClass() {

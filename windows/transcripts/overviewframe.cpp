@@ -5,6 +5,7 @@
 
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/papertexts.h"
 #include "rules/common/settings.h"
 #include "system/machine.h"
 #include "widgets/dialogs.h"
@@ -117,7 +118,7 @@ QString OverviewFrame::kept(const QString& key, const QString& preset) {
 
 void OverviewFrame::keep(const QString& key, const QString& value, const QString& preset) const {
   if (kept(key, preset) == value) return;
-  if (may(Right::Edit)) SetConfig(key, value);
+  if (may(Right::Edit)) SetPaperText(key, value, preset);
   // Also for somebody who has a choice of his own from before he got that right.
   if (kept(key, preset) != value) SetConfig(key, value, {}, Scope::User);
 }
