@@ -200,6 +200,11 @@ class Conduct : public QObject {
       return window.findChild<QLabel*>("lblHK")->text().section(' ', -1).toInt();
     };
     const auto entryOpens = [&] { return shown(RL_NhapDiem(class_)); };
+    useClass("1010122A%");
+    sys::setToday({2025, 9, 20});
+    QCOMPARE(entryOpens(), 6);  // its last one
+    useClass("1010124A%");
+    sys::setToday(kSmallSchoolDay);
     chooseIn(*std::make_unique<RL_NhapDiem>(class_), "cboKy", "1");
     sys::setToday(plans::planAt(kSmallSchoolDay.addMonths(4)).begins.addDays(20));
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {students_.takeLast()});

@@ -49,7 +49,8 @@ void ConductWindow::listYears(const QString& code, const QString& wanted,
   const QDate chosenOn = QDate::fromString(day, kDay);
   if (!present.isEmpty() && (chosenOn < before || last > present)) last.clear();
   QString recent = plans::planAt(before).code;
-  if (isDone && recent.left(kYearAndTerm) < present.left(kYearAndTerm) && isDone(code, recent)) {
+  const bool goesOn = GetHocKyLop(present, code) <= GetSoHocKyNganh(code);
+  if (isDone && goesOn && recent.left(kYearAndTerm) < present.left(kYearAndTerm) && isDone(code, recent)) {
     recent = present;
     if (chosenOn < begins) last = present;
   }

@@ -14,8 +14,8 @@ class ConductWindow : public StudentListWindow {
   /// Makes `years_`, `digits_` and `termLabel_`.
   void makeTermLists(const std::function<void()>& chosen);
   /// Offers the school years of a class, or those around this one for a major. `wanted` is a year and a term,
-  /// "20251". Once the last term `isDone`, the running one opens, unless the user has chosen another since it
-  /// began.
+  /// "20251". Once the last term `isDone`, the running one opens, if the class still studies then, unless the
+  /// user has chosen another since it began.
   void listYears(const QString& code, const QString& wanted = {},
                  bool (*isDone)(const QString& code, const QString& term) = nullptr);
   /// The number of the chosen term for a class or a student; 0 before and after the course.
