@@ -775,6 +775,7 @@ class Registers : public QObject {
     QCOMPARE(shown("1010124A21"), "2 (2024-2025)");
     QCOMPARE(shown(younger), "1 (2025-2026)");  // it hadn't begun
     QCOMPARE(shown(older), "4 (2024-2025)");
+    QCOMPARE(shown("1010121A21"), "6 (2023-2024)");  // it had ended
   }
 
   /// Whose third term was years ago gets no reduction of it now.

@@ -72,8 +72,9 @@ UdeListUuTien::UdeListUuTien(const TreeChoice& node)
 
 void UdeListUuTien::choose(const TreeChoice& node) {
   if (!mayLeaveRows()) return;
+  const QString before = countedBy();
   node_ = node;
-  offerTerms();
+  if (countedBy() != before) offerTerms();
   LoadHoSoMienGiam();
 }
 
@@ -89,7 +90,7 @@ void UdeListUuTien::offerTerms() {
   if (!code.isEmpty()) {
     for (ui::ComboItem& item : items) item.text += " (" + GetNamHocFromMaLop(code, item.number) + ')';
     const int chosen = GetHocKyLop(chosen_, code);
-    term_ = chosen > 0 && chosen <= kTerms ? chosen : runningTermOf(code);
+    term_ = chosen > 0 && chosen <= GetSoHocKyNganh(code) ? chosen : runningTermOf(code);
   }
   terms_->setItems(items);
   terms_->selectNumber(term_);
