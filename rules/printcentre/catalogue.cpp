@@ -59,7 +59,7 @@ const QList<ItemGroup>& BuildPrintMenu() {
       {"diemchitiet",      "10. Điểm chi tiết",                             kAll,     top(750),      detailedMarks}}},
     {"Sổ quản lý", {
       {"inll",             "1. Sổ quản lý học sinh (TCCN,QĐ42 )",           kAll,     left()},
-      {"inso",             "2. Sổ quản lý sinh viên (M15,16/QĐ62/BLĐTBXH)", kAll,     {},            yearOfCourse},
+      {"inso",             "2. Sổ quản lý sinh viên (M15,16/QĐ62/BLĐTBXH)", kAll,     {},            recordBook},
       {"sokq1",            "3. Sổ kết quả học tập (M1,QĐ 14) (3 trang)",    kAll},
       {"sokq2",            "4. Sổ kết quả học tập (M1,QĐ 14) (5 trang)",    kAll,     top(550)}}},
     {"Sổ quản lý từng kỳ (M15,16/QĐ62)", {

@@ -365,6 +365,8 @@ OptionList yearOfCourse(const QString&) {
   return {year};
 }
 
+OptionList recordBook(const QString&) { return {list(kGraduation, "Năm:", yearsOfCourse, ForUser, "1")}; }
+
 OptionList signers(const QString&) {
   return OptionList{lines("NguoiLap", "Chức vụ người lập:", "Người lập"),
                     ofOnePrint(lines("NguoiLap1", "Tên người lập:"))} +

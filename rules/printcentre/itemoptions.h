@@ -10,8 +10,9 @@ namespace printcentre::offered {
 inline constexpr char kTerm[] = "Inhocky";      ///< of the school year, "1" or "2"
 inline constexpr char kSchoolYear[] = "Innam";  ///< "25" for 2025-2026
 inline constexpr char kUnitCaption[] = "MonThi";
-inline constexpr char kPeriod[] = "txtHocKy";   ///< "= 3", "< 4", "Năm 2"; empty for the whole course
-inline constexpr char kYearOfCourse[] = "nam";  ///< 10 for all
+inline constexpr char kPeriod[] = "txtHocKy";      ///< "= 3", "< 4", "Năm 2"; empty for the whole course
+inline constexpr char kYearOfCourse[] = "namsll";  ///< of the class book; 10 for all
+inline constexpr char kGraduation[] = "nam";       ///< 10 fills it in in the record book, which has all years
 inline constexpr char kWithoutConduct[] = "InRL";
 inline constexpr char kLowestMark[] = "bmSText8";
 inline constexpr char kBlankForm[] = "ChkTrong";
@@ -36,6 +37,7 @@ OptionList detailedMarks(const QString& key);
 OptionList bilingualMarks(const QString& key);
 OptionList termMarks(const QString& key);
 OptionList yearOfCourse(const QString& key);
+OptionList recordBook(const QString& key);
 OptionList signers(const QString& key);
 
 /// "= 1", "= 2", "Năm 1" ... for a major of so many terms.

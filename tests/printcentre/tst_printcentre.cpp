@@ -320,8 +320,9 @@ class PrintCentre : public QObject {
       return paper() != before && (option.kept == Kept::InWindow || stored() != was);
     };
 
-    // These only name a model for other windows, or need an exam.
-    QSet<QString> reached{"defCN", "defBangDiem", "defdsthi", offered::kSitting}, missed;
+    // These only name a model for other windows, need an exam, or tell only one choice from all others.
+    QSet<QString> reached{"defCN", "defBangDiem", "defdsthi", offered::kSitting, offered::kGraduation},
+        missed;
     for (const ItemGroup& group : BuildPrintMenu())
       for (const Item& item : group.items) {
         if (!item.options || item.options == offered::examCard) continue;
@@ -768,6 +769,21 @@ class PrintCentre : public QObject {
     QCOMPARE(yearFor(younger), "2024-2025");
     QCOMPARE(yearFor(older, "10"), "2023-2026");
     QCOMPARE(yearFor(younger), "2024-2027");
+  }
+
+  /// Whoever prints them each summer has chosen it once.
+  void recordBooksKeepTheirGraduation() {
+    Answers answers;
+    const TreeChoice graduate{.students = {"1010121A2101"}, .print = "inso"};
+    const auto hasIt = [&](const char* chosen = nullptr) {
+      udeListReport window(graduate);
+      if (chosen) chooseIn(window, offered::kGraduation, chosen);
+      return print(window).contains("Xếp loại tốt nghiệp: Khá");
+    };
+    QVERIFY(!hasIt() && hasIt("10"));
+    const auto back = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
+    sys::setToday(kSmallSchoolDay.addYears(1));
+    QVERIFY(hasIt());
   }
 
   void itStaysWithItsTargetAndOpensTheMarkSheet() {

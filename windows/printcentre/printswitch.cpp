@@ -328,7 +328,7 @@ const Paper kPapers[] = {
   {"songngu",          "In bảng điểm tổng kết",            bilingualTranscript},
 
   {"inll",             "In sổ quản lý học sinh (TCCN)",    [](P p) { return library.InlyLich(p.codes()); }},
-  {"inso",             "In sổ quản lý sinh viên",          [](P p) { return library.InSo(p.codes(), p.number(kYearOfCourse)); }},
+  {"inso",             "In sổ quản lý sinh viên",          [](P p) { return library.InSo(p.codes(), p.number(kGraduation)); }},
   {"sokq1",            "In sổ kết quả học tập",            [](P p) { return library.InSYLL(p.codes()); }},
   {"sokq2",            "In sổ kết quả học tập",            [](P p) { return library.InSYLL2(p.codes()); }},
   {"M15_hoso",         "In Hồ sơ cá nhân",                 [](P p) { return library.InSoHoso(p.codes()); }},
