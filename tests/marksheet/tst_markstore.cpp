@@ -422,6 +422,13 @@ class MarkStore : public QObject {
     QCOMPARE(taught.stored(0, "TN"), "9999=8 T22=6 TN2=3 TN3=9");
     storeGraduationMarks(entry, {{student, "T22", {}}});
     QCOMPARE(taught.stored(0, "TN"), "=7 TN2=3 TN3=9");
+    // Whose first exam is in the second round retakes nothing, unless he has failed another subject.
+    storeGraduationMarks(entry, {{taught.students[1], "TN1", 8}, {taught.students[1], "T22", 6}});
+    storeGraduationMarks(entry, {{taught.students[2], "TN1", 4}, {taught.students[2], "T22", 6}});
+    storeGraduationMarks(entry, {{taught.students[3], "TN2", 5}, {taught.students[3], "T22", 6}});
+    QStringList retaking;
+    for (const int one : {1, 2, 3}) retaking += taught.stored(one, "TN").section('=', 0, 0);
+    QCOMPARE(retaking, (QStringList{"", "9999", "9999"}));
     db().exec("delete from udeRights where menukey = 'nhapdiemTN'");
     logInAs("GIAOVU1");
     storeGraduationMarks(entry, {{student, "TN1", 5}});
