@@ -34,14 +34,12 @@ struct FormulaSet {
   bool isExamined() const;
   /// Whether a component's formula needs its own result, directly or through other computed components.
   bool needsItself(const QString& component) const { return neededBy(component).contains(component); }
+  /// What a component's formula names, directly or through other computed components.
+  QSet<QString> neededBy(const QString& component) const;
 
   /// The final mark's formula as it reads when `best` replaces the first sitting. Computed components are
   /// written out, in parentheses, until the first sitting stands in the text.
   QString finalWithBestSitting(const FormulaRow& final, const QString& best) const;
-
- private:
-  /// What a component's formula names, directly or through other computed components.
-  QSet<QString> neededBy(const QString& component) const;
 };
 
 }  // namespace grades

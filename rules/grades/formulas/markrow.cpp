@@ -8,9 +8,7 @@ namespace grades {
 namespace {
 
 /// The two parts of an exam: weights at the first and at the second sitting.
-constexpr struct Part {
-  double first, second;
-} kParts[] = {{0.1, 1.1}, {0.2, 1.2}};
+constexpr struct { double first, second; } kParts[] = {{0.1, 1.1}, {0.2, 1.2}};
 
 bool isSitting(double weight) {
   return weight == Lan::First || weight == Lan::Second || weight == Lan::Third;
@@ -53,10 +51,9 @@ QString columnKey(const QString& stored) {
 }
 
 RowFormulas::RowFormulas(FormulaSet set) : set_(std::move(set)) {
-  const auto isPart = [&](const QString& operand) {
-    const FormulaRow* part = set_.find(operand);
-    return part && std::ranges::find(kParts, part->weight, &Part::first) != std::end(kParts);
-  };
+  const FormulaRow* exam = set_.ofWeight(Lan::First);
+  const QSet<QString> ofExam =
+      exam ? set_.neededBy(exam->component) + QSet{exam->component} : QSet<QString>();
   QStringList placed;
   const std::function<void(const FormulaRow&)> place = [&](const FormulaRow& row) {
     if (!row.isComputed() || placed.contains(row.component)) return;
@@ -77,7 +74,11 @@ RowFormulas::RowFormulas(FormulaSet set) : set_(std::move(set)) {
       }
       step.examCoefficients[i] = examCoefficient(text);
     }
-    step.ofParts = row.weight == Lan::First && std::ranges::all_of(operandsOf(row.text), isPart);
+    if (row.weight <= Lan::First && ofExam.contains(row.component))
+      for (const QString& operand : operandsOf(row.text))
+        if (const FormulaRow* part = set_.find(operand); part && part->weight < Lan::First)
+          step.parts += part->component;
+    step.ofExam = isSitting(row.weight) || !step.parts.isEmpty();
     steps_.push_back(std::move(step));
   };
   // The final mark comes last in any case: it looks at all sittings, whatever it names.
@@ -124,10 +125,16 @@ bool RowFormulas::enter(Marks& marks, const QString& key, std::optional<double> 
     return true;
   }
   // Parts take the place of a whole exam. One that is emptied takes along only the sitting that it made.
-  for (const Step& step : steps_)
-    if (isSitting(step.row.weight) && step.formulas[0].operands().contains(key, Qt::CaseInsensitive) &&
-        (mark || !whole.contains(step.row.component)))
-      marks.remove(step.row.component);
+  QStringList entered{key};
+  for (const Step& step : steps_) {
+    const QString& made = step.row.component;
+    const auto isNamed = [&](const QString& one) {
+      return step.formulas[0].operands().contains(one, Qt::CaseInsensitive);
+    };
+    if (!step.ofExam || std::ranges::none_of(entered, isNamed) || (!mark && whole.contains(made))) continue;
+    marks.remove(made);
+    if (!isSitting(step.row.weight)) entered += made;  // a part itself
+  }
   const Tests tests = TinhDiemTBKiemTra(marks, key);
   const bool hasValues = TinhDiemDong(marks, tests, passMark);
   leaveUntilExam(marks, given);
@@ -162,7 +169,7 @@ bool RowFormulas::isWhole(const Step& step, const Marks& marks) const {
   if (std::ranges::none_of(parts, isMarked)) return true;
   // Beside half of them it may be what earlier versions made of that.
   const auto read = [&](const QString& part) { return marks.value(columnKey(part)); };
-  return step.ofParts && !std::ranges::all_of(parts, isMarked) &&
+  return !std::ranges::all_of(step.parts, isMarked) &&
          mark != rounded(step.formulas[0].value(read), step.row);
 }
 
@@ -297,8 +304,8 @@ bool RowFormulas::staysEmpty(const Step& step, const Marks& marks) const {
   if ((weight == Lan::Second || weight == Lan::AfterRetake) && set_.computes(keyOf(Lan::Second)))
     return !std::ranges::all_of(operands, given);
   // The first, too. One that was stored with half of them stands until one is typed.
-  if (step.ofParts && !marks.contains(step.row.component)) return !std::ranges::all_of(operands, given);
-  return isSitting(weight) && !operands.isEmpty() && std::ranges::none_of(operands, given);
+  if (!marks.contains(step.row.component) && !std::ranges::all_of(step.parts, given)) return true;
+  return step.ofExam && !operands.isEmpty() && std::ranges::none_of(operands, given);
 }
 
 bool RowFormulas::TinhDiemDong(Marks& marks, const Tests& tests, double passMark,

@@ -70,7 +70,10 @@ class RowFormulas {
     /// The final mark has one for each sitting that may be the best; the others only the first.
     std::array<Formula, 3> formulas;
     std::array<int, 3> examCoefficients{};  ///< of elementary formulas
-    bool ofParts = false;                   ///< a first sitting made of nothing but the exam's parts
+    /// Without which a first sitting has no mark. A part may have its own, such as two examiners' marks. As
+    /// few schools give parts their weights, every column below a sitting is one.
+    QStringList parts;
+    bool ofExam = false;  ///< a sitting, or a part that is computed
   };
   /// What stands behind the mean: elementary formulas count the tests one by one.
   struct Tests {
