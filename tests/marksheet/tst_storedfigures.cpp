@@ -100,6 +100,21 @@ void correctHours() {
   catalog::saveCourseUnits(seen, units, linesOf(units), "101");
 }
 
+/// A subject of the graduation exam counts in no mean any more.
+void leaveOutOfMeans(const QString& subject) {
+  catalog::Curriculum major = catalog::loadCurriculum("10101");
+  QList<catalog::Component> subjects;
+  for (const sql::Row row : major.components)
+    subjects.append({.id = row["ID"].integer(),
+                     .number = row.text("MaDiem"),
+                     .name = row.text("tendiem"),
+                     .shortName = row.text("VietTat"),
+                     .credits = row.text("MaDiem").trimmed() == subject ? 0 : row.number("heso"),
+                     .isTopic = row.flag("chuyende"),
+                     .order = row.integer("stt")});
+  catalog::saveCurriculum(major, {}, subjects);
+}
+
 }  // namespace
 
 class StoredFigures : public QObject {
@@ -172,21 +187,11 @@ class StoredFigures : public QObject {
     } else if (change.contains("exempted")) {
       saveRegister({{student, "TN3", [](RegisterEntry& entry) { entry.state = kExempt; }}});
     } else if (change.contains("weighs")) {
-      catalog::Curriculum major = catalog::loadCurriculum("10101");
-      QList<catalog::Component> subjects;
-      for (const sql::Row row : major.components)
-        subjects.append({.id = row["ID"].integer(),
-                         .number = row.text("MaDiem"),
-                         .name = row.text("tendiem"),
-                         .shortName = row.text("VietTat"),
-                         .credits = row.text("MaDiem").trimmed() == "2" ? 0 : row.number("heso"),
-                         .isTopic = row.flag("chuyende"),
-                         .order = row.integer("stt")});
       const char* const ended =
           "select sum(t.diem) from udediem10101 t join udeLop c on c.Malop = left(t.mahs, "
           "10) where c.ketthuc = 1 and t.mahp = 'TN' and t.lan = 100";
       const double means = db().value(ended).number();
-      catalog::saveCurriculum(major, {}, subjects);
+      leaveOutOfMeans("2");
       QVERIFY(means > 0);
       QCOMPARE(db().value(ended).number(), means);
     } else {
@@ -487,7 +492,16 @@ class StoredFigures : public QObject {
     QCOMPARE(stored(1), "KD01=8 KD10=8 KD98=8 KD99=8 Học lại (Vắng 50%); =2.7 TN2=8");
     QCOMPARE(taught.stored(2), "");
     storeMarks(entry, {{graduate, "KD10", 7}});
-    QCOMPARE(stored(0), "KD01=8 KD10=7 KD98=8 KD99=8 Học lại (Vắng 50%); =5 TN2=8");
+    const QString typed = "KD01=8 KD10=7 KD98=8 KD99=8 Học lại (Vắng 50%); =5 TN2=8";
+    QCOMPARE(stored(0), typed);
+
+    logInAs("ADMIN");
+    leaveOutOfMeans("2");
+    db().exec("insert into udeHocPhan (mahp, TenHP, macongthuc) values ('1019990', 'X', 'KC01')");
+    storeMarks(sheetOf(taught, "1019990"), {{graduate, "KD01", 3}, {recognised, "KD01", 3}});
+    QCOMPARE(marksheet::PasteDiem(entry, "1019990", {graduate, recognised}), QStringList(graduate));
+    QCOMPARE(stored(0), typed);
+    QVERIFY(stored(1).startsWith("KD01=3") && stored(1).endsWith("=0 TN2=8"));
   }
 
   // One part of the exam is sat again: what the sheet stored stands after the recomputation, whatever the
