@@ -5,6 +5,10 @@
 
 namespace grades {
 
+inline constexpr int kTestLan = 4;  ///< `lan` of added tests and of the parts of an exam
+/// The `lan` of a component's marks.
+inline int lanOf(double weight) { return weight == int(weight) ? int(weight) : kTestLan; }
+
 /// One mark component (a column of the mark sheet) of a grading formula: typed by hand, or computed from the
 /// others.
 struct FormulaRow {

@@ -154,9 +154,59 @@ bool RowFormulas::recompute(Marks& marks, double passMark, QHash<QString, QStrin
   return computed;
 }
 
-Marks RowFormulas::shown(Marks marks) const {
-  TinhDiemTBKiemTra(marks, {});
-  return marks;
+bool RowFormulas::recomputeStored(Marks& marks, double passMark, QHash<QString, QString>* failures,
+                                  bool fromWeb) const {
+  const auto isTest = [](const QString& key) { return testCoefficient(key) > 0; };
+  if (fromWeb && std::any_of(marks.keyBegin(), marks.keyEnd(), isTest)) marks.remove(mean_.component);
+  const bool hadMean = marks.contains(mean_.component);
+  const bool computed = recompute(marks, passMark, failures);
+  if (!hadMean && awaitsExam(marks)) marks.remove(mean_.component);
+  return computed;
+}
+
+void RowFormulas::complete(UnitMarks& rows, double passMark) const {
+  if (std::ranges::find(rows, kExemptResult, &MarkRow::result) != rows.end()) return;
+  const Marks stored = marksIn(rows);
+  Marks made = stored;
+  recompute(made, passMark);
+  TinhDiemTBKiemTra(made, {});
+  const bool isRetaken = made.contains(keyOf(Lan::Second)) && !stored.contains(keyOf(Lan::AfterRetake));
+  for (const FormulaRow& column : set_.rows) {
+    const auto before = markOf(stored, column.component), mark = markOf(made, column.component);
+    const bool isOld = before && isRetaken && column.weight == Lan::Final && isOfFirstSitting(*before, made);
+    if (!mark || (before && !isOld)) continue;
+    std::erase_if(rows, [&](const MarkRow& row) { return columnKey(row.component) == column.component; });
+    rows.push_back({.component = column.component,
+                    .lan = lanOf(column.weight),
+                    .value = mark,
+                    .computed = column.isComputed()});
+  }
+}
+
+bool RowFormulas::isOfFirstSitting(double final, Marks made) const {
+  const auto step =
+      std::ranges::find(steps_, double(Lan::Final), [](const Step& one) { return one.row.weight; });
+  if (step == steps_.end()) return false;
+  for (const int retake : {Lan::Second, Lan::Third, Lan::AfterRetake}) made.remove(keyOf(retake));
+  const Tests tests = TinhDiemTBKiemTra(made, {});
+  try {
+    return rounded(final, step->row) == tinhdiemTKHP(*step, made, tests);
+  } catch (const FormulaError&) {
+    return false;
+  }
+}
+
+bool RowFormulas::isComplete(const UnitMarks& rows) const {
+  const auto has = [&](int lan) {
+    return std::ranges::any_of(rows, [&](const MarkRow& row) { return row.value && row.lan == lan; });
+  };
+  const auto isTest = [](const MarkRow& row) { return row.value && testCoefficient(row.component) > 0; };
+  const auto isOfExam = [&](const MarkRow& row) {
+    return row.value && row.lan != int(mean_.weight) && !isTest(row);
+  };
+  if (!has(Lan::Final) && std::ranges::any_of(rows, isOfExam)) return false;
+  if (has(Lan::Second) && !has(Lan::AfterRetake) && set_.ofWeight(Lan::AfterRetake)) return false;
+  return has(int(mean_.weight)) || std::ranges::none_of(rows, isTest);
 }
 
 bool RowFormulas::isWhole(const Step& step, const Marks& marks) const {
