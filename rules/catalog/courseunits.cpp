@@ -6,6 +6,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/requireright.h"
@@ -25,6 +26,36 @@ QMultiHash<QString, QString> unitsOfClasses(const QStringList& units) {
                     some.values))
       studied.insert(row.text(0).trimmed(), row.text(1).trimmed());
   return studied;
+}
+
+/// The units that count otherwise in averages than before, by code, with their names.
+QMap<QString, QString> reweighed(const sql::Recordset& seen, const sql::Recordset& now, const Lines& lines) {
+  const auto weightOf = [](const sql::Row& unit) {
+    return std::pair(unit.flag("hpdieukien") ? 0 : unit.number("Heso"), unit.flag("btvh"));
+  };
+  QMap<QString, QString> units;
+  for (const int line : lines)
+    if (line >= 0 && line < seen.rowCount() && weightOf(seen.row(line)) != weightOf(now.row(line)))
+      units.insert(textAsRead(seen, line, "mahp"), textAsRead(seen, line, "TenHP"));
+  return units;
+}
+
+/// By those who study and have a final mark in them that counts: their classes have planned them.
+QMultiHash<QString, QString> unitsOfStudents(const QStringList& units,
+                                             const QMultiHash<QString, QString>& ofClasses) {
+  QMultiHash<QString, QString> marked;
+  for (const auto& [major, classes] : byMajor(ofClasses.uniqueKeys()))
+    if (const QString table = markTable(major); !table.isEmpty())
+      for (const sql::InList& some : sql::inLists(units))
+        for (const sql::Row row : db().query(
+                 "select m.mahs, m.mahp from " + table +
+                     " m join udeHoSoSV s on s.mahs = m.mahs join udeHocBong p on p.Malop = left(m.mahs, 10) "
+                     "and p.mahp = m.mahp where p.lanhb > 0 and isnull(s.luu, 0) = 0 and m.lan = 100 and "
+                     "m.diem is not null and m.mahp in " +
+                     some.sql,
+                 some.values))
+          marked.insert(row.text(0).trimmed(), row.text(1).trimmed());
+  return marked;
 }
 
 }  // namespace
@@ -98,7 +129,10 @@ void saveCourseUnits(const sql::Recordset& seen, sql::Recordset& units, const Li
     throw Refusal("Mã học phần đã tồn tại: " + known.join(", "));
   QMap<QString, QString> others = renamed(seen, units, lines, {"mahp", "TenHP", "TenHPE", "Heso"});
   others.insert(switched(seen, units, lines, {"mahp", "TenHP", "hpdieukien", "btvh"}));  // count in averages
-  requireReprints(replacing, others, unitsOfClasses(others.keys()));
+  const QMap<QString, QString> counting = reweighed(seen, units, lines);
+  others.insert(counting);
+  const QMultiHash<QString, QString> studied = unitsOfClasses(others.keys());
+  requireReprints(replacing, others, studied, unitsOfStudents(counting.keys(), studied));
 
   const QString usualExam = GetDefaultTieuThuc("TI");
   for (const int unit : lines)

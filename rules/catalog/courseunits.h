@@ -21,7 +21,7 @@ QStringList freeCourseUnitCodes(const QString& faculty, int count, const QString
 
 /// Stores the list of a faculty, whose code all units begin with. New units get the school's usual form of
 /// exam. The code of a unit changes only while nothing uses it. Throws `WouldReplace` for another name or
-/// other credits on the papers of graduates.
+/// other credits on the papers of graduates, and for what changes averages of who studies.
 void saveCourseUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& lines,
                      const QString& faculty, const Replacing& replacing = {});
 

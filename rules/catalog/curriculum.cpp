@@ -147,11 +147,11 @@ void requireAllClasses(const QString& major) {
   requireClasses(db().query("select Malop from udeLop where left(Malop, 5) = ?", {major}));
 }
 
-/// Classes that have ended keep the means of their time.
+/// Classes that have ended keep the means of their time, and so does who is in the archive.
 QStringList studentsOfRunningClasses(const QString& major) {
   return sql::codesIn(db().query(
       "select s.mahs from udeHosoSV s join udeLop c on c.Malop = left(s.mahs, 10) where s.mahs like "
-      "? and isnull(c.ketthuc, 0) = 0",
+      "? and isnull(c.ketthuc, 0) = 0 and isnull(s.luu, 0) = 0",
       {LiteralPattern(major) + '%'}));
 }
 

@@ -29,7 +29,8 @@ QMap<QString, QString> switched(const sql::Recordset& seen, const sql::Recordset
 }
 
 void requireReprints(const Replacing& decided, const QMap<QString, QString>& renamed,
-                     const QMultiHash<QString, QString>& toldBy) {
+                     const QMultiHash<QString, QString>& toldBy,
+                     const QMultiHash<QString, QString>& averaged) {
   if (toldBy.isEmpty()) return;
   const auto toldOf = [&](const QString& student) {
     return toldBy.values(student.left(kClassCode)) + toldBy.values(student.left(kMajorCode));
@@ -43,14 +44,22 @@ void requireReprints(const Replacing& decided, const QMap<QString, QString>& ren
           db().query(QString("select mahs from udeHoSoSV where left(mahs, %1) in ").arg(length) + some.sql,
                      some.values));
   }
-  QMap<QString, int> graduates;
-  for (const QString& student : graduatesAmong(students))
+  const QSet<QString> graduated = graduatesAmong(students);
+  QMap<QString, int> graduates, others;
+  for (const QString& student : graduated)
     for (const QString& code : toldOf(student)) ++graduates[code];
+  for (const auto& [student, code] : averaged.asKeyValueRange())
+    if (!graduated.contains(student)) ++others[code];
   QMap<QString, QString> counts;
   for (const auto& [code, count] : graduates.asKeyValueRange())
     counts.insert(code, QString("%1 người đã tốt nghiệp").arg(count));
-  requireDecided(decided, "Giấy tờ in lại sẽ theo nội dung mới:", counts,
-                 [&](const QString& code) { return renamed[code]; });
+  for (const auto& [code, count] : others.asKeyValueRange())
+    counts[code] +=
+        QString(counts.contains(code) ? ", " : "") + QString("%1 người đang học đã có điểm").arg(count);
+  requireDecided(decided,
+                 others.isEmpty() ? "Giấy tờ in lại sẽ theo nội dung mới:"
+                                  : "Giấy tờ in lại và điểm trung bình đã có sẽ theo nội dung mới:",
+                 counts, [&](const QString& code) { return renamed[code]; });
 }
 
 }  // namespace catalog

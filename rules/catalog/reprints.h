@@ -16,8 +16,9 @@ QMap<QString, QString> renamed(const sql::Recordset& seen, const sql::Recordset&
 QMap<QString, QString> switched(const sql::Recordset& seen, const sql::Recordset& now, const Lines& lines,
                                 const QList<const char*>& columns);
 /// Throws `WouldReplace` where papers of graduates tell them, with the number of these. `toldBy` has them by
-/// class or major.
+/// class or major, `averaged` by students who have not left and whose averages follow.
 void requireReprints(const Replacing& decided, const QMap<QString, QString>& renamed,
-                     const QMultiHash<QString, QString>& toldBy);
+                     const QMultiHash<QString, QString>& toldBy,
+                     const QMultiHash<QString, QString>& averaged = {});
 
 }  // namespace catalog

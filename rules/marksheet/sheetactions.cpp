@@ -182,9 +182,11 @@ QStringList PasteDiem(const MarkEntry& entry, const QString& source, const QStri
   const EntryGate gate(entry, students);
   const MarkRows from(students, {source});
   const QSet<QString> elsewhere = studyElsewhere(entry.unit, students, entry.owner);
+  const Remarks archived = archivedAmong(students);  // whose papers tell their marks as they are
   QStringList taken, leftOut;
   for (const MarkLine& line : target.lines()) {
-    bool open = gate.refusal(line).isEmpty() && maySee(line.student) && !elsewhere.contains(line.student);
+    bool open = gate.refusal(line).isEmpty() && maySee(line.student) && !elsewhere.contains(line.student) &&
+                !archived.contains(line.student);
     for (const MarkRow& row : from.rows(line.student, source)) {
       const MarkColumn* known = target.column(row.component);
       const MarkColumn column =

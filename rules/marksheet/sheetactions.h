@@ -25,7 +25,8 @@ void LuuViewWeb(const grades::MarkEntry& entry, QStringList students, bool whole
                 const QList<WebChange>& changes, const QString& heading);
 
 /// Copies the students' marks, the tests and the register's entries from another unit. Refuses when a column
-/// is closed. Gives the students who were left out because the user may not enter their marks.
+/// is closed. Gives the students who were left out because they are in the archive, or the user may not enter
+/// their marks.
 QStringList PasteDiem(const grades::MarkEntry& entry, const QString& source, const QStringList& students);
 
 /// For a sheet that somebody opens who may enter marks. Zeros of old formulas go, once. Who missed too much

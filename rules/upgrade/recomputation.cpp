@@ -183,7 +183,7 @@ int graduatesIn(const QHash<QString, QStringList>& unitsOfClass) {
 }
 
 Recomputed recomputeClasses(const QHash<QString, QStringList>& unitsOfClass, bool withSetAside,
-                            bool withGraduates) {
+                            bool withGraduates, bool fromWeb) {
   requireMarkRights("ql_td");
   QHash<QString, QStringList> unitsOf = unitsOfStudents(unitsOfClass);
   if (!withGraduates)
@@ -198,7 +198,8 @@ Recomputed recomputeClasses(const QHash<QString, QStringList>& unitsOfClass, boo
     int changed = 0;
     result.failures += grades::TinhLaiDiemLop(
         students, units, withSetAside, &changed,
-        [&](const QString& student, const QString& unit) { return unitsOf[student].contains(unit); });
+        [&](const QString& student, const QString& unit) { return unitsOf[student].contains(unit); },
+        fromWeb);
     result.changedMarks += changed;
     progress.step(students.size());
   }

@@ -57,9 +57,10 @@ struct Recomputed {
   QList<grades::FormulaFailure> failures;
 };
 /// Computes the units' marks of the students of classes and course-unit groups, as far as the main window's
-/// lists show them. Each major is one transaction.
+/// lists show them. Each major is one transaction. Of `unitsEnteredOnline` they are `fromWeb`, as
+/// `grades::TinhLaiDiemLop` takes it.
 Recomputed recomputeClasses(const QHash<QString, QStringList>& unitsOfClass, bool withSetAside,
-                            bool withGraduates = true);
+                            bool withGraduates = true, bool fromWeb = false);
 /// How many of those students are graduates, whose papers tell their marks as they are.
 int graduatesIn(const QHash<QString, QStringList>& unitsOfClass);
 

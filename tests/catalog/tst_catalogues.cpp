@@ -375,6 +375,22 @@ class Catalogues : public QObject {
     db().exec("update udeHocBong set lanhb = 0 where mahp = ?", {unit});  // for a common exam only
     courses.DoToolBar("savehp");
     QVERIFY(!courses.hasChanges());
+
+    // So are those of who studies, as they change his past averages. The spelling of a name doesn't.
+    db().exec("update udeHocPhan set hpdieukien = 0 where mahp = ?", {unit});
+    db().exec("update udeHocBong set lanhb = 1 where mahp = ? and Malop = '1010124A21'", {unit});
+    courses.DoToolBar("refresh");
+    courses.grid().editCell(row, "TenHP", "Đổi tên");
+    courses.DoToolBar("savehp");
+    QVERIFY(!courses.hasChanges());
+    courses.grid().editCell(row, "Heso", "4");
+    answers.give(false);
+    courses.DoToolBar("savehp");
+    QVERIFY2(answers.shown.last().contains("người đang học đã có điểm"), qPrintable(answers.shown.last()));
+    QVERIFY(courses.hasChanges());
+    db().exec("delete from udediem10101 where mahp = ?", {unit});
+    courses.DoToolBar("savehp");
+    QCOMPARE(credits(), "4");
   }
 
   void courseUnitCodes() {

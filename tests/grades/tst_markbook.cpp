@@ -179,7 +179,7 @@ class TestMarkBook : public QObject {
     row("takes it in a group", {tests, "insert into udeLopHocPhanCT (malopHP, mahs) values ('%22501', '%1')"},
         Process::Deferred);
     row("takes it with another class", {tests, condition + "values ('%1', '%2', 3)"}, Process::Deferred);
-    row("has sat it there", {mark + "'KD01', 4, 1)", condition + "values ('%1', '%2', 3)"}, Process::Normal);
+    row("has sat it there", {mark + "'KD01', 0, 1)", condition + "values ('%1', '%2', 3)"}, Process::Normal);
     row("is banned", {condition + "values ('%1', '%2', 2)"}, Process::Banned);
     row("was there", {"update udeMaCu set Ngay = '2023-09-20'"}, Process::Normal);
     row("came before its last day",  // in a plan with small letters

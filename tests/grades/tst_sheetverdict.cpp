@@ -112,11 +112,16 @@ class TestSheetVerdict : public QObject {
   }
 
   void withoutExam() {
-    SheetRow row = rowOf({"", "", "", "", "", "7"});
-    row.stored.finalOnly = true;
-    SheetVerdict verdict = GetKetQuaRow(kSheet, row, {});
-    QVERIFY(verdict.carriedOver);
-    QCOMPARE(conditionText(verdict, kConditions), "Điểm chuyển");
+    SheetRow row;
+    SheetVerdict verdict;
+    for (const auto& [mark, outcome] : {std::pair("4.9", "Học lại"), {"4.95", ""}, {"7", ""}}) {
+      row = rowOf({"", "", "", "", "", mark});
+      row.stored.finalOnly = true;
+      verdict = GetKetQuaRow(kSheet, row, {});
+      QVERIFY(verdict.carriedOver);
+      QCOMPARE(conditionText(verdict, kConditions), "Điểm chuyển");
+      QCOMPARE(outcomeText(verdict, kOutcomes), outcome);
+    }
     row.exempt = true;
     verdict = GetKetQuaRow(kSheet, row, {});
     QCOMPARE(conditionText(verdict, kConditions), "Miễn");

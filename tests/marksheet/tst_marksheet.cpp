@@ -1369,6 +1369,10 @@ class MarkSheet : public QObject {
     miss(1);
     QCOMPARE(taught.stored(0), "");
     QVERIFY(taught.stored(1).startsWith("KD01=0") && !taught.stored(1).contains("KD02"));
+    sheet.leaveFor([&] { miss(99); });
+    QVERIFY(taught.stored(0).startsWith("KD01=0 KD02=0"));
+    QCOMPARE(sheet.cells(1, "KD01 KD02"), "0.0|0.0");
+    miss(1);
 
     for (const QString& kind : {QString(), taught.classCode.right(2)})
       SetConfig("quydinhsotietvangHocLai" + kind, "0");  // as the window proposes it: no limit

@@ -35,6 +35,13 @@ FormulaSet formulaNamed(const QString& name) {
              {"KDB", "", "0.0", 0.2},
              {"KD01", "[KDA]*0.3+[KDB]*0.3", "0.0", 1},
              {"KD10", "[KD98]*0.4+[KDA]*0.3+[KDB]*0.3", "0.0", 100}}};
+  if (name == "two examiners")
+    return {{{"KDA", "", "0.0", 0},
+             {"KDB", "", "0.0", 0},
+             {"KDLT", "([KDA]+[KDB])/2", "0.0", 0},
+             {"KDTH", "", "0.0", 0},
+             {"KD01", "([KDLT]+[KDTH])/2", "0.0", 1},
+             {"KD10", "[KD01]", "0.0", 100}}};
   return {{{"KD98", "", "0.0", 98},
            {"KD01", "", "0.0", 1},
            {"KD99", name == "dividing" ? "[KD98]/[KD01]" : "[KD98]*0.4+[KD01]*0.6", "0.0", 99},
@@ -137,6 +144,15 @@ class MarkStore : public QObject {
     QTest::newRow("its average names the parts") << "named parts"
                                                  << "KD98=5 KD01=8"
                                                  << "KD01=8 KD10=6.8 KD98=5";
+    QTest::newRow("half an exam, without weights") << "two examiners"
+                                                   << "KDTH=8 KDA=6"
+                                                   << "KDA=6 KDTH=8";
+    QTest::newRow("all of it") << "two examiners"
+                               << "KDTH=8 KDA=6 KDB=5"
+                               << "KD01=6.8 KD10=6.8 KDA=6 KDB=5 KDLT=5.5 KDTH=8";
+    QTest::newRow("an examiner's mark emptied") << "two examiners"
+                                                << "KDTH=8 KDA=6 KDB=5 KDB="
+                                                << "KDA=6 KDTH=8";
     QTest::newRow("the last part emptied") << "parts"
                                            << "KD01=7 KDC=6 KDD=8 KDC= KDD="
                                            << "KD01=7 KD10=7";
@@ -422,6 +438,13 @@ class MarkStore : public QObject {
     QCOMPARE(taught.stored(0, "TN"), "9999=8 T22=6 TN2=3 TN3=9");
     storeGraduationMarks(entry, {{student, "T22", {}}});
     QCOMPARE(taught.stored(0, "TN"), "=7 TN2=3 TN3=9");
+    // Whose first exam is in the second round retakes nothing, unless he has failed another subject.
+    storeGraduationMarks(entry, {{taught.students[1], "TN1", 8}, {taught.students[1], "T22", 6}});
+    storeGraduationMarks(entry, {{taught.students[2], "TN1", 4}, {taught.students[2], "T22", 6}});
+    storeGraduationMarks(entry, {{taught.students[3], "TN2", 5}, {taught.students[3], "T22", 6}});
+    QStringList retaking;
+    for (const int one : {1, 2, 3}) retaking += taught.stored(one, "TN").section('=', 0, 0);
+    QCOMPARE(retaking, (QStringList{"", "9999", "9999"}));
     db().exec("delete from udeRights where menukey = 'nhapdiemTN'");
     logInAs("GIAOVU1");
     storeGraduationMarks(entry, {{student, "TN1", 5}});

@@ -100,6 +100,21 @@ void correctHours() {
   catalog::saveCourseUnits(seen, units, linesOf(units), "101");
 }
 
+/// A subject of the graduation exam counts in no mean any more.
+void leaveOutOfMeans(const QString& subject) {
+  catalog::Curriculum major = catalog::loadCurriculum("10101");
+  QList<catalog::Component> subjects;
+  for (const sql::Row row : major.components)
+    subjects.append({.id = row["ID"].integer(),
+                     .number = row.text("MaDiem"),
+                     .name = row.text("tendiem"),
+                     .shortName = row.text("VietTat"),
+                     .credits = row.text("MaDiem").trimmed() == subject ? 0 : row.number("heso"),
+                     .isTopic = row.flag("chuyende"),
+                     .order = row.integer("stt")});
+  catalog::saveCurriculum(major, {}, subjects);
+}
+
 }  // namespace
 
 class StoredFigures : public QObject {
@@ -172,21 +187,11 @@ class StoredFigures : public QObject {
     } else if (change.contains("exempted")) {
       saveRegister({{student, "TN3", [](RegisterEntry& entry) { entry.state = kExempt; }}});
     } else if (change.contains("weighs")) {
-      catalog::Curriculum major = catalog::loadCurriculum("10101");
-      QList<catalog::Component> subjects;
-      for (const sql::Row row : major.components)
-        subjects.append({.id = row["ID"].integer(),
-                         .number = row.text("MaDiem"),
-                         .name = row.text("tendiem"),
-                         .shortName = row.text("VietTat"),
-                         .credits = row.text("MaDiem").trimmed() == "2" ? 0 : row.number("heso"),
-                         .isTopic = row.flag("chuyende"),
-                         .order = row.integer("stt")});
       const char* const ended =
           "select sum(t.diem) from udediem10101 t join udeLop c on c.Malop = left(t.mahs, "
           "10) where c.ketthuc = 1 and t.mahp = 'TN' and t.lan = 100";
       const double means = db().value(ended).number();
-      catalog::saveCurriculum(major, {}, subjects);
+      leaveOutOfMeans("2");
       QVERIFY(means > 0);
       QCOMPARE(db().value(ended).number(), means);
     } else {
@@ -452,6 +457,62 @@ class StoredFigures : public QObject {
     QCOMPARE(taught.stored(2), "KD01=0 KD02=0 KD10=7 KD97=0 KD99=0");
   }
 
+  /// Only tests and exams come from there, one by one, also of retakes.
+  void marksFromTheWebAreJudgedAsTheyAre() {
+    const Taught taught;
+    const MarkEntry entry = sheetOf(taught);
+    const auto enter = [&](int student, const char* column, int lan, double mark) {
+      const sql::Params where{taught.students[student], taught.unit, column};
+      db().exec("delete from udediem10101 where mahs = ? and mahp = ? and maheso = ?", where);
+      db().exec("insert into udediem10101 (mahs, mahp, maheso, lan, diem) values (?, ?, ?, ?, ?)",
+                where + sql::Params{lan, mark});
+    };
+    const auto judged = [&] {
+      const UnitSheet sheet(taught.unit, taught.classCode, taught.students);
+      marksheet::tidySheet(entry, sheet, EntryGate(entry, taught.students));
+      QStringList lines;
+      for (const int student : {0, 1}) {
+        const MarkLine& line = sheet.line(taught.students[student]);
+        lines += sheet.column("KD98")->text(markOf(line.marks, "KD98")) + ' ' + line.conditionText() + ", " +
+                 line.outcomeText();
+      }
+      return lines.join("; ");
+    };
+    for (const int student : {0, 1}) enter(student, "KDZZ0", kTestLan, 4);
+    QCOMPARE(judged(), "4.0 Đủ điều kiện dự thi, Chưa thi lần 1; 4.0 Đủ điều kiện dự thi, Chưa thi lần 1");
+    TinhLaiDiemLop(taught.students, {taught.unit}, false);
+    QCOMPARE(taught.stored(0), "KDZZ0=4");
+    for (const int student : {0, 1}) enter(student, "KDZZ1", kTestLan, 8);
+    QCOMPARE(judged(), "6.0 Đủ điều kiện dự thi, Chưa thi lần 1; 6.0 Đủ điều kiện dự thi, Chưa thi lần 1");
+    for (const StudentMarks& student : loadMarks(taught.students.mid(0, 2)))
+      QCOMPARE(GetCamThiText(student, taught.unit), "");
+
+    enter(0, "KD01", Lan::First, 7);
+    enter(1, "KD01", Lan::First, 2);
+    QCOMPARE(judged(), "6.0 Đủ điều kiện dự thi, ; 6.0 Đủ điều kiện dự thi, Thi lại");
+    QCOMPARE(taught.stored(0), "KD01=7 KDZZ0=4 KDZZ1=8");
+    QStringList finals;  // as lists for the next exam read them
+    for (const StudentMarks& student : loadMarks(taught.students.mid(0, 2), {.units = {taught.unit}})) {
+      const Mark final = GetDiemMon(student, taught.unit, MarkKind::Final);
+      finals += final.text() + final.result;
+    }
+    QCOMPARE(finals, (QStringList{"6.6", "3.6Thi lại"}));
+    QCOMPARE(marksheet::ChuyenThiLaiHocLai(entry, taught.students.mid(0, 2), Repetition::Retake), 1);
+    TinhLaiDiemLop(taught.students, {taught.unit}, false);
+    QCOMPARE(taught.stored(1), "KD01=2 KD10=3.6 KD98=6 KD99=3.6 KDZZ0=4 KDZZ1=8");
+    enter(1, "KD02", Lan::Second, 7);
+    QCOMPARE(judged(), "6.0 Đủ điều kiện dự thi, ; 6.0 Đủ điều kiện dự thi, ");
+    const QString deferred = taught.students[2];
+    saveRegister({{deferred, taught.unit, [](RegisterEntry& one) { one.state = Process::Deferred; }}});
+    enter(2, "KDZZ0", kTestLan, 6);
+    enter(2, "KD02", Lan::Second, 7);
+    QCOMPARE(UnitSheet(taught.unit, taught.classCode, {deferred}).line(deferred).verdict.outcome,
+             Outcome::Passed);
+    enter(0, "KDZZ0", kTestLan, 10);  // corrected
+    TinhLaiDiemLop(taught.students, {taught.unit}, false, nullptr, {}, true);
+    QCOMPARE(taught.stored(0), "KD01=7 KD10=7.8 KD98=9 KD99=7.8 KDZZ0=10 KDZZ1=8");
+  }
+
   /// Whoever is in the archive has papers that tell his marks. Who is only recognised is still judged, and so
   /// is a mark that somebody types.
   void whoIsArchivedStaysAsHeIs() {
@@ -487,7 +548,16 @@ class StoredFigures : public QObject {
     QCOMPARE(stored(1), "KD01=8 KD10=8 KD98=8 KD99=8 Học lại (Vắng 50%); =2.7 TN2=8");
     QCOMPARE(taught.stored(2), "");
     storeMarks(entry, {{graduate, "KD10", 7}});
-    QCOMPARE(stored(0), "KD01=8 KD10=7 KD98=8 KD99=8 Học lại (Vắng 50%); =5 TN2=8");
+    const QString typed = "KD01=8 KD10=7 KD98=8 KD99=8 Học lại (Vắng 50%); =5 TN2=8";
+    QCOMPARE(stored(0), typed);
+
+    logInAs("ADMIN");
+    leaveOutOfMeans("2");
+    db().exec("insert into udeHocPhan (mahp, TenHP, macongthuc) values ('1019990', 'X', 'KC01')");
+    storeMarks(sheetOf(taught, "1019990"), {{graduate, "KD01", 3}, {recognised, "KD01", 3}});
+    QCOMPARE(marksheet::PasteDiem(entry, "1019990", {graduate, recognised}), QStringList(graduate));
+    QCOMPARE(stored(0), typed);
+    QVERIFY(stored(1).startsWith("KD01=3") && stored(1).endsWith("=0 TN2=8"));
   }
 
   // One part of the exam is sat again: what the sheet stored stands after the recomputation, whatever the

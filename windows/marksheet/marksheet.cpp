@@ -346,8 +346,13 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
     if (grid_->rowCount() == 0) return;
     const QList<ListedStudent> shown = students_;
     const auto who = [](const ListedStudent& one) { return std::pair(one.code, one.archived); };
-    if (rows_ == Rows::ExamRoom || std::ranges::is_permutation(readStudents(), shown, {}, who, who))
-      return showStored(codesOf(shown));
+    if (rows_ == Rows::ExamRoom || std::ranges::is_permutation(readStudents(), shown, {}, who, who)) {
+      const QStringList codes = codesOf(shown);
+      if (hasReturned() && isTidied())  // absences may have been typed meanwhile
+        marksheet::tidySheet(entry_, grades::UnitSheet(entry_.unit, owner_, codes),
+                             grades::EntryGate(entry_, codes));
+      return showStored(codes);
+    }
     auto failed = qScopeGuard([&] { students_ = shown; });  // they stay, and are read anew the next time
     reload();
     failed.dismiss();

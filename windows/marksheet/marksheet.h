@@ -48,6 +48,8 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   bool passesFilters(int row) const;
   void renumber() override;
   bool laTotNghiep() const { return entry_.unit == "TN"; }
+  /// Who has missed too much gets his zeros there.
+  bool isTidied() const { return rows_ == Rows::Owner && owner_.size() != kMajorCode && !laTotNghiep(); }
   QList<int> openColumns() const;
   void goToFirstOpenCell(const QStringList& passedOver = {});
   QString auditSubject() const override;

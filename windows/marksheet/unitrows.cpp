@@ -106,7 +106,7 @@ void udeDiemNhap_QD22::loadDiem() {
     gate_.emplace(entry_, codes);
   };
   read();
-  if (rows_ == Rows::Owner && owner_.size() != kMajorCode) {
+  if (isTidied()) {
     const bool added = marksheet::addUsualTests(entry_, sheet_, *gate_);
     if (marksheet::tidySheet(entry_, sheet_, *gate_) || added) read();
   }

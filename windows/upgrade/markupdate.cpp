@@ -254,8 +254,9 @@ void udeCapNhat::recompute() {
                                                                                 : std::nullopt;
   if (!withGraduates) return;
 
+  const bool online = onlineReadAt_.isValid();
   const upgrade::Recomputed result =
-      upgrade::recomputeClasses(classes, withSetAside_->isChecked(), *withGraduates);
+      upgrade::recomputeClasses(classes, withSetAside_->isChecked(), *withGraduates, online);
   for (const int row : std::as_const(rows)) grid_->setRowColours(row, kDone);
   QStringList failures;
   for (const grades::FormulaFailure& failure : result.failures)
@@ -263,7 +264,6 @@ void udeCapNhat::recompute() {
         GetHocPhanInfo(failure.unit).name + " - " + GetTieuThuc(failure.component) + ": " + failure.reason;
   failures.removeDuplicates();
 
-  const bool online = onlineReadAt_.isValid();
   if (online && all && upgrade::listsWholeSchool()) {
     // Later entries are offered the next time; so are all of these while one of them is left out.
     SetConfig(kLastRun, onlineReadAt_.toString(kMoment));

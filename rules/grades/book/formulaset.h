@@ -5,6 +5,10 @@
 
 namespace grades {
 
+inline constexpr int kTestLan = 4;  ///< `lan` of added tests and of the parts of an exam
+/// The `lan` of a component's marks.
+inline int lanOf(double weight) { return weight == int(weight) ? int(weight) : kTestLan; }
+
 /// One mark component (a column of the mark sheet) of a grading formula: typed by hand, or computed from the
 /// others.
 struct FormulaRow {
@@ -34,14 +38,12 @@ struct FormulaSet {
   bool isExamined() const;
   /// Whether a component's formula needs its own result, directly or through other computed components.
   bool needsItself(const QString& component) const { return neededBy(component).contains(component); }
+  /// What a component's formula names, directly or through other computed components.
+  QSet<QString> neededBy(const QString& component) const;
 
   /// The final mark's formula as it reads when `best` replaces the first sitting. Computed components are
   /// written out, in parentheses, until the first sitting stands in the text.
   QString finalWithBestSitting(const FormulaRow& final, const QString& best) const;
-
- private:
-  /// What a component's formula names, directly or through other computed components.
-  QSet<QString> neededBy(const QString& component) const;
 };
 
 }  // namespace grades

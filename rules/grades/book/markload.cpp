@@ -139,23 +139,33 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
   }
 }
 
-/// Leaves out what earlier mark sheets stored before the exam (`RowFormulas::leaveOutAwaited`), with the
-/// graduation marks that follow from it.
-class Awaited {
+/// Marks as their sheets read them: without what earlier ones stored before the exam
+/// (`RowFormulas::leaveOutAwaited`) and the graduation marks that follow from it, and with what the formula
+/// makes of marks from the web. Of who is in the archive they stay as his papers tell them.
+class AsOnSheets {
  public:
-  explicit Awaited(const MajorRules& rules) : rules_(rules) {}
-  void leaveOut(StudentMarks& student) {
+  explicit AsOnSheets(const MajorRules& rules) : rules_(rules) {}
+  void read(StudentMarks& student) {
     QStringList subjects;  // whose marks in the graduation exam follow from their own sheets
     for (auto* study : {&student.units, &student.setAside})
       for (const auto& [unit, rows] : study->asKeyValueRange())
-        if (const FormulaSet* set = rules_.formulasOf(unit); set && formulas(set).leaveOutAwaited(rows))
-          if (isGraduationUnit(unit)) subjects += attemptOf(unit);
+        if (const FormulaSet* set = rules_.formulasOf(unit)) {
+          const RowFormulas& ofUnit = formulas(set);
+          if (ofUnit.leaveOutAwaited(rows) && isGraduationUnit(unit)) subjects += attemptOf(unit);
+          if (!student.archived && !ofUnit.isComplete(rows)) complete(rows, ofUnit, student.regulation());
+        }
     if (!subjects.isEmpty())
       std::erase_if(student.units["TN"],
                     [&](const MarkRow& row) { return subjects.contains(columnKey(row.component)); });
   }
 
  private:
+  static void complete(UnitMarks& rows, const RowFormulas& formulas, const Regulation& regulation) {
+    formulas.complete(rows, passMarks(regulation, regulation.isNew).exam);
+    for (MarkRow& row : rows)
+      if (row.lan == Lan::Final && row.id == 0) row.result = resultOfMarks(rows, formulas, regulation);
+  }
+
   const RowFormulas& formulas(const FormulaSet* set) {
     if (const auto known = formulas_.constFind(set); known != formulas_.cend()) return *known;
     return *formulas_.insert(set, usableFormulas(*set));
@@ -326,8 +336,8 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
   const Condition theirs = around(byCode.keys());
   if (!markTable.isEmpty()) {
     readMarks(byCode, *rules, theirs, markTable, choices.units);
-    Awaited awaited(*rules);
-    for (StudentMarks& student : students) awaited.leaveOut(student);
+    AsOnSheets sheets(*rules);
+    for (StudentMarks& student : students) sheets.read(student);
   }
   readProcess(byCode, theirs);
   if (wholeClasses) deferFinishedUnits(students);

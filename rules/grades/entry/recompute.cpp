@@ -19,7 +19,8 @@ bool isElementary(const UnitSheet& sheet) {
 
 QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringList& units, bool withSetAside,
                                      int* changedMarks,
-                                     const std::function<bool(const QString&, const QString&)>& isWanted) {
+                                     const std::function<bool(const QString&, const QString&)>& isWanted,
+                                     bool fromWeb) {
   sql::Transaction transaction(db());
   lockMarks(students);
   const SheetData data(units, {}, students);
@@ -38,7 +39,7 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
       if (computes && withSetAside) sheet.recomputeFirstStudy(student, &failed);
       if (computes && sheet.line(student).isRecomputed()) {
         audit += sheet.takeBackZeros(student);
-        sheet.recompute(student, &failed);
+        sheet.recompute(student, &failed, fromWeb);
       } else {
         sheet.storeResult(student);
       }

@@ -20,10 +20,11 @@ struct FormulaFailure {
 /// stay as they are. What was stored before the exam goes, and so do zeros for absences that today's rules
 /// allow. `withSetAside` includes the first attempts of units that are studied again. `changedMarks` takes
 /// the number of marks that changed or only got another result. With `isWanted`, not every unit is recomputed
-/// for every student.
+/// for every student. `fromWeb` as `UnitSheet::recompute` takes it.
 QList<FormulaFailure> TinhLaiDiemLop(
     const QStringList& students, const QStringList& units, bool withSetAside, int* changedMarks = nullptr,
-    const std::function<bool(const QString& student, const QString& unit)>& isWanted = {});
+    const std::function<bool(const QString& student, const QString& unit)>& isWanted = {},
+    bool fromWeb = false);
 
 /// Inside the transaction of a change that results follow from, such as that of absences: judges the
 /// students' rows anew and stores what they come to with their final marks. Zeros that absences had brought

@@ -14,6 +14,11 @@ int firstAverageOf(const SheetLayout& layout, const SheetRules& rules) {
 double number(const QString& cell) { return sys::roundHalfUp(sys::parseNumber(cell).value_or(0), 1); }
 QString percent(double share) { return sys::formatNumber(share, "00"); }
 
+/// As it is judged.
+double storedAverage(const SheetRow& row, const SheetRules& rules, int lan) {
+  return rules.asStored ? row.stored[lan] : sys::roundHalfUp(row.stored[lan], 1);
+}
+
 /// The marks of a row as the two ways of judging read them.
 struct Reading {
   bool firstMissing = false;
@@ -101,11 +106,8 @@ void judgeByPeriods(const SheetLayout& layout, const SheetRow& row, const SheetR
                     const Reading& shown, SheetVerdict& verdict) {
   Reading marks = shown;
   marks.assessment = row.stored[Lan::Assessment];
-  const auto average = [&](int lan) {
-    return rules.asStored ? row.stored[lan] : sys::roundHalfUp(row.stored[lan], 1);
-  };
-  marks.firstAverage = average(firstAverageOf(layout, rules));
-  marks.final = average(Lan::Final);
+  marks.firstAverage = storedAverage(row, rules, firstAverageOf(layout, rules));
+  marks.final = storedAverage(row, rules, Lan::Final);
   const auto share = [&](double missed, double periods) {
     return !rules.countAbsences ? 0 : periods > 0 ? missed * 100 / periods : missed;
   };
@@ -231,7 +233,7 @@ SheetVerdict GetKetQuaRow(const SheetLayout& layout, const SheetRow& row, const 
     verdict.conditionText = "Miễn";
     if (rules.absences.bySum) verdict.outcomeText = "Miễn";
   } else if (row.stored.finalOnly) {
-    verdict.outcome = Outcome::Passed;
+    verdict.outcome = storedAverage(row, rules, Lan::Final) >= kPass ? Outcome::Passed : Outcome::Restudy;
     verdict.conditionText = "Điểm chuyển";
     verdict.carriedOver = true;
   } else {

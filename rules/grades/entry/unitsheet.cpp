@@ -30,6 +30,27 @@ double examPassMark(const QString& student) {
   return passMarks(regulation, regulation.isNew).exam;
 }
 
+const MarkColumn* columnIn(const QList<MarkColumn>& columns, double weight) {
+  const auto found = std::ranges::find(columns, weight, &MarkColumn::weight);
+  return found == columns.end() ? nullptr : &*found;
+}
+
+/// `row` has what else is known of the student.
+SheetVerdict verdictOn(const Marks& marks, SheetRow row, const QList<MarkColumn>& columns,
+                       const SheetLayout& layout, const RowFormulas& formulas, const SheetRules& rules) {
+  for (const MarkColumn& column : columns) row.cells += column.text(markOf(marks, column.key));
+  const MarkColumn* exam = columnIn(columns, Lan::Second);
+  if (!exam || !exam->isComputed() || !marks.contains(exam->key)) exam = columnIn(columns, Lan::First);
+  row.whole = exam && formulas.isWhole(exam->key, marks);
+  return GetKetQuaRow(layout, row, rules);
+}
+
+SittingMarks sittingsIn(const UnitMarks& rows) {
+  StudentMarks student;
+  student.units.insert({}, rows);
+  return LayDiemMon22(student, {});
+}
+
 /// Stands with a sitting's 0 that the program entered for absences.
 const QString kBarred = "Cấm thi";
 
@@ -44,6 +65,18 @@ QString MarkColumn::text(std::optional<double> mark) const { return numberText(m
 bool isFollowing(const MarkColumn& column, const QList<MarkColumn>& columns) {
   return column.isComputed() ||
          (column.weight == Lan::Assessment && std::ranges::any_of(columns, &MarkColumn::isTest));
+}
+
+QString resultOfMarks(const UnitMarks& rows, const RowFormulas& formulas, const Regulation& regulation) {
+  QList<MarkColumn> columns;
+  for (const FormulaRow& row : formulas.set().rows)
+    columns += MarkColumn{row.component, {}, row.weight, row.pattern, row.text};
+  SheetRules rules = sheetRules(regulation);
+  rules.countAbsences = false;
+  rules.examined = formulas.set().isExamined();
+  return outcomeText(
+      verdictOn(marksIn(rows), {.stored = sittingsIn(rows)}, columns, layoutOf(columns), formulas, rules),
+      kOutcomeNames);
 }
 
 QString MarkLine::conditionText() const {
@@ -113,7 +146,7 @@ UnitSheet::UnitSheet(const SheetData& data, const QString& unit, const QString& 
       formulas_.leaveOutAwaited(line.firstStudy = rows_->marks(line.student, unit, true));
     if (UnitMarks rows = rows_->rows(line.student, unit); formulas_.leaveOutAwaited(rows))
       rows_->replace(line.student, unit, std::move(rows));
-    line.marks = formulas_.shown(rows_->marks(line.student, unit));
+    line.marks = marksOf(line.student);
     judge(line);
     compareWithStored(line);
   }
@@ -260,22 +293,17 @@ bool UnitSheet::isPassedByHand(const MarkLine& line) const {
 
 void UnitSheet::judge(MarkLine& line) {
   if (isGraduationUnit(unit_)) return;
-  StudentMarks stored;
-  UnitMarks& rows = *stored.units.insert(unit_, rows_->rows(line.student, unit_));
+  UnitMarks rows = rows_->rows(line.student, unit_);
   formulas_.leaveOutAwaited(rows);  // tells a final mark that stands alone
   const bool wasDeferred = line.state == Process::Deferred && countAsFirstSitting(rows, formulas_.set());
-  const Marks judged = wasDeferred ? formulas_.shown(marksIn(rows)) : line.marks;
-  SheetRow row{.stored = LayDiemMon22(stored, unit_),
+  formulas_.complete(rows, examPassMark(line.student));
+  const Marks judged = wasDeferred ? marksIn(rows) : line.marks;
+  SheetRow row{.stored = sittingsIn(rows),
                .exempt = line.state == Process::Exempt,
                .deferred = wasDeferred,
                .theoryMissed = double(line.missed.theory()),
                .practiceMissed = double(line.missed.practice())};
-  for (const MarkColumn& column : std::as_const(columns_))
-    row.cells += column.text(markOf(judged, column.key));
-  const MarkColumn* exam = columnOfWeight(Lan::Second);
-  if (!exam || !exam->isComputed() || !judged.contains(exam->key)) exam = columnOfWeight(Lan::First);
-  row.whole = exam && formulas_.isWhole(exam->key, judged);
-  line.verdict = GetKetQuaRow(*layout_, row, rulesOf(line));
+  line.verdict = verdictOn(judged, row, columns_, *layout_, formulas_, rulesOf(line));
   const bool byMarks = line.verdict.outcomeText.isEmpty() && line.verdict.tag.isEmpty();
   if (line.verdict.outcome != Outcome::Passed && byMarks && isPassedByHand(line))
     line.verdict.outcome = Outcome::Passed;
@@ -295,10 +323,7 @@ const MarkColumn* UnitSheet::column(const QString& key) const {
   return found == columns_.end() ? nullptr : &*found;
 }
 
-const MarkColumn* UnitSheet::columnOfWeight(double weight) const {
-  const auto found = std::ranges::find(columns_, weight, &MarkColumn::weight);
-  return found == columns_.end() ? nullptr : &*found;
-}
+const MarkColumn* UnitSheet::columnOfWeight(double weight) const { return columnIn(columns_, weight); }
 
 Mark UnitSheet::finalMark(const QString& student) const {
   return GetDiemMon(rows_->rows(student, unit_), MarkKind::Final);
@@ -326,6 +351,12 @@ void UnitSheet::compareWithStored(MarkLine& line) const {
                               std::ranges::any_of(rows_->rows(line.student, unit_), isGroundless));
 }
 
+Marks UnitSheet::marksOf(const QString& student) const {
+  UnitMarks rows = rows_->rows(student, unit_);
+  formulas_.complete(rows, examPassMark(student));
+  return marksIn(rows);
+}
+
 std::optional<double> UnitSheet::stored(const QString& student, const QString& key) const {
   return markOf(rows_->marks(student, unit_), key);
 }
@@ -343,7 +374,7 @@ void UnitSheet::enter(const QString& student, const MarkColumn& column, std::opt
 }
 
 bool UnitSheet::isMade(const QString& student, const MarkColumn& column) const {
-  Marks marks = rows_->marks(student, unit_);
+  Marks marks = marksOf(student);
   formulas_.enter(marks, column.key, {}, examPassMark(student));
   return hasAlready(student, column, markOf(marks, column.key));
 }
@@ -389,7 +420,7 @@ void UnitSheet::markEntered(const QString& student, const MarkColumn& column, co
 }
 
 Marks UnitSheet::typed(const QString& student) const {
-  const Marks marks = rows_->marks(student, unit_);
+  const Marks marks = marksOf(student);
   Marks typed = formulas_.given(marks, examPassMark(student));
   for (const MarkColumn& column : columns_)
     if (const auto mark = markOf(marks, column.key);
@@ -411,7 +442,7 @@ QString UnitSheet::replacedBy(const QString& student, const MarkColumn& column,
                               std::optional<double> mark) const {
   if (column.weight == Lan::Final || hasAlready(student, column, mark)) return {};
   const Marks typed = this->typed(student);
-  Marks marks = rows_->marks(student, unit_);
+  Marks marks = marksOf(student);
   formulas_.enter(marks, column.key, mark, examPassMark(student));
   const auto goes = [&](const MarkColumn& one) {
     return one.isComputed() && one.key != column.key && typed.contains(one.key) &&
@@ -424,9 +455,10 @@ QString UnitSheet::replacedBy(const QString& student, const MarkColumn& column,
   return {};
 }
 
-void UnitSheet::recompute(const QString& student, QHash<QString, QString>* failures) {
-  change(student,
-         [&](Marks& marks, double passMark) { return formulas_.recompute(marks, passMark, failures); });
+void UnitSheet::recompute(const QString& student, QHash<QString, QString>* failures, bool fromWeb) {
+  change(student, [&](Marks& marks, double passMark) {
+    return formulas_.recomputeStored(marks, passMark, failures, fromWeb);
+  });
 }
 
 void UnitSheet::recomputeFirstStudy(const QString& student, QHash<QString, QString>* failures) {
@@ -445,11 +477,12 @@ void UnitSheet::save() const { rows_->save(owner_); }
 void UnitSheet::change(const QString& student, const std::function<bool(Marks&, double)>& how) {
   MarkLine& line = lines_[index_.value(student)];
   const Marks before = rows_->marks(student, unit_);
-  line.marks = before;
-  line.formulaFailed |= !how(line.marks, examPassMark(student));
+  Marks marks = before;
+  line.formulaFailed |= !how(marks, examPassMark(student));
   for (const MarkColumn& column : std::as_const(columns_))
-    if (const auto mark = markOf(line.marks, column.key); mark || before.contains(column.key))
+    if (const auto mark = markOf(marks, column.key); mark || before.contains(column.key))
       rows_->put(student, unit_, column.key, column.lan(), mark);
+  line.marks = marksOf(student);
   judge(line);
   storeResult(student);
   compareWithStored(line);

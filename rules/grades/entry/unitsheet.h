@@ -8,8 +8,6 @@
 
 namespace grades {
 
-inline constexpr int kTestLan = 4;  ///< `lan` of added tests and of the parts of an exam
-
 struct MarkColumn {
   QString key;
   QString caption;
@@ -17,7 +15,7 @@ struct MarkColumn {
   QString pattern = "0.0";
   QString formula;  ///< empty for a column that is typed
 
-  int lan() const { return weight == int(weight) ? int(weight) : kTestLan; }
+  int lan() const { return lanOf(weight); }
   bool isTest() const { return testCoefficient(key) > 0; }
   bool isExam() const { return lan() >= Lan::First && lan() <= Lan::Third; }
   bool isComputed() const { return !formula.isEmpty(); }
@@ -134,8 +132,9 @@ class UnitSheet {
   /// trail.
   QStringList takeBackZeros(const QString& student,
                             const std::function<bool(const MarkColumn&)>& isOpen = {});
-  /// `failures` takes the components whose formulas have no value, each with the reason.
-  void recompute(const QString& student, QHash<QString, QString>* failures = nullptr);
+  /// `failures` takes the components whose formulas have no value, each with the reason. `fromWeb` computes
+  /// the mean of the tests anew, too, as they may have been corrected there.
+  void recompute(const QString& student, QHash<QString, QString>* failures = nullptr, bool fromWeb = false);
   /// The same for the set-aside marks of a first study.
   void recomputeFirstStudy(const QString& student, QHash<QString, QString>* failures = nullptr);
   /// Stores with the final mark, if there is one, what the row comes to.
@@ -146,6 +145,7 @@ class UnitSheet {
   void prepare(const SheetData::UnitFormula& formula);
   void addTests(const AddedTests& tests);
   void takeRegister(const StudyRegister& entries);
+  Marks marksOf(const QString& student) const;  ///< with all that the formula makes of what is stored
   const SheetRules& rulesOf(const MarkLine& line);
   void judge(MarkLine& line);
   void compareWithStored(MarkLine& line) const;
@@ -171,6 +171,10 @@ class UnitSheet {
   QList<MarkLine> lines_;
   QHash<QString, qsizetype> index_;
 };
+
+/// What would be stored with a final mark that the formula makes of rows from the web. Absences aren't known
+/// there.
+QString resultOfMarks(const UnitMarks& rows, const RowFormulas& formulas, const Regulation& regulation);
 
 /// What a sheet with these columns computes is typed only in order to replace it; so is the tests' mean.
 bool isFollowing(const MarkColumn& column, const QList<MarkColumn>& columns);

@@ -8,9 +8,7 @@ namespace grades {
 namespace {
 
 /// The two parts of an exam: weights at the first and at the second sitting.
-constexpr struct Part {
-  double first, second;
-} kParts[] = {{0.1, 1.1}, {0.2, 1.2}};
+constexpr struct { double first, second; } kParts[] = {{0.1, 1.1}, {0.2, 1.2}};
 
 bool isSitting(double weight) {
   return weight == Lan::First || weight == Lan::Second || weight == Lan::Third;
@@ -53,10 +51,9 @@ QString columnKey(const QString& stored) {
 }
 
 RowFormulas::RowFormulas(FormulaSet set) : set_(std::move(set)) {
-  const auto isPart = [&](const QString& operand) {
-    const FormulaRow* part = set_.find(operand);
-    return part && std::ranges::find(kParts, part->weight, &Part::first) != std::end(kParts);
-  };
+  const FormulaRow* exam = set_.ofWeight(Lan::First);
+  const QSet<QString> ofExam =
+      exam ? set_.neededBy(exam->component) + QSet{exam->component} : QSet<QString>();
   QStringList placed;
   const std::function<void(const FormulaRow&)> place = [&](const FormulaRow& row) {
     if (!row.isComputed() || placed.contains(row.component)) return;
@@ -77,7 +74,11 @@ RowFormulas::RowFormulas(FormulaSet set) : set_(std::move(set)) {
       }
       step.examCoefficients[i] = examCoefficient(text);
     }
-    step.ofParts = row.weight == Lan::First && std::ranges::all_of(operandsOf(row.text), isPart);
+    if (row.weight <= Lan::First && ofExam.contains(row.component))
+      for (const QString& operand : operandsOf(row.text))
+        if (const FormulaRow* part = set_.find(operand); part && part->weight < Lan::First)
+          step.parts += part->component;
+    step.ofExam = isSitting(row.weight) || !step.parts.isEmpty();
     steps_.push_back(std::move(step));
   };
   // The final mark comes last in any case: it looks at all sittings, whatever it names.
@@ -124,10 +125,16 @@ bool RowFormulas::enter(Marks& marks, const QString& key, std::optional<double> 
     return true;
   }
   // Parts take the place of a whole exam. One that is emptied takes along only the sitting that it made.
-  for (const Step& step : steps_)
-    if (isSitting(step.row.weight) && step.formulas[0].operands().contains(key, Qt::CaseInsensitive) &&
-        (mark || !whole.contains(step.row.component)))
-      marks.remove(step.row.component);
+  QStringList entered{key};
+  for (const Step& step : steps_) {
+    const QString& made = step.row.component;
+    const auto isNamed = [&](const QString& one) {
+      return step.formulas[0].operands().contains(one, Qt::CaseInsensitive);
+    };
+    if (!step.ofExam || std::ranges::none_of(entered, isNamed) || (!mark && whole.contains(made))) continue;
+    marks.remove(made);
+    if (!isSitting(step.row.weight)) entered += made;  // a part itself
+  }
   const Tests tests = TinhDiemTBKiemTra(marks, key);
   const bool hasValues = TinhDiemDong(marks, tests, passMark);
   leaveUntilExam(marks, given);
@@ -147,9 +154,59 @@ bool RowFormulas::recompute(Marks& marks, double passMark, QHash<QString, QStrin
   return computed;
 }
 
-Marks RowFormulas::shown(Marks marks) const {
-  TinhDiemTBKiemTra(marks, {});
-  return marks;
+bool RowFormulas::recomputeStored(Marks& marks, double passMark, QHash<QString, QString>* failures,
+                                  bool fromWeb) const {
+  const auto isTest = [](const QString& key) { return testCoefficient(key) > 0; };
+  if (fromWeb && std::any_of(marks.keyBegin(), marks.keyEnd(), isTest)) marks.remove(mean_.component);
+  const bool hadMean = marks.contains(mean_.component);
+  const bool computed = recompute(marks, passMark, failures);
+  if (!hadMean && awaitsExam(marks)) marks.remove(mean_.component);
+  return computed;
+}
+
+void RowFormulas::complete(UnitMarks& rows, double passMark) const {
+  if (std::ranges::find(rows, kExemptResult, &MarkRow::result) != rows.end()) return;
+  const Marks stored = marksIn(rows);
+  Marks made = stored;
+  recompute(made, passMark);
+  TinhDiemTBKiemTra(made, {});
+  const bool isRetaken = made.contains(keyOf(Lan::Second)) && !stored.contains(keyOf(Lan::AfterRetake));
+  for (const FormulaRow& column : set_.rows) {
+    const auto before = markOf(stored, column.component), mark = markOf(made, column.component);
+    const bool isOld = before && isRetaken && column.weight == Lan::Final && isOfFirstSitting(*before, made);
+    if (!mark || (before && !isOld)) continue;
+    std::erase_if(rows, [&](const MarkRow& row) { return columnKey(row.component) == column.component; });
+    rows.push_back({.component = column.component,
+                    .lan = lanOf(column.weight),
+                    .value = mark,
+                    .computed = column.isComputed()});
+  }
+}
+
+bool RowFormulas::isOfFirstSitting(double final, Marks made) const {
+  const auto step =
+      std::ranges::find(steps_, double(Lan::Final), [](const Step& one) { return one.row.weight; });
+  if (step == steps_.end()) return false;
+  for (const int retake : {Lan::Second, Lan::Third, Lan::AfterRetake}) made.remove(keyOf(retake));
+  const Tests tests = TinhDiemTBKiemTra(made, {});
+  try {
+    return rounded(final, step->row) == tinhdiemTKHP(*step, made, tests);
+  } catch (const FormulaError&) {
+    return false;
+  }
+}
+
+bool RowFormulas::isComplete(const UnitMarks& rows) const {
+  const auto has = [&](int lan) {
+    return std::ranges::any_of(rows, [&](const MarkRow& row) { return row.value && row.lan == lan; });
+  };
+  const auto isTest = [](const MarkRow& row) { return row.value && testCoefficient(row.component) > 0; };
+  const auto isOfExam = [&](const MarkRow& row) {
+    return row.value && row.lan != int(mean_.weight) && !isTest(row);
+  };
+  if (!has(Lan::Final) && std::ranges::any_of(rows, isOfExam)) return false;
+  if (has(Lan::Second) && !has(Lan::AfterRetake) && set_.ofWeight(Lan::AfterRetake)) return false;
+  return has(int(mean_.weight)) || std::ranges::none_of(rows, isTest);
 }
 
 bool RowFormulas::isWhole(const Step& step, const Marks& marks) const {
@@ -162,7 +219,7 @@ bool RowFormulas::isWhole(const Step& step, const Marks& marks) const {
   if (std::ranges::none_of(parts, isMarked)) return true;
   // Beside half of them it may be what earlier versions made of that.
   const auto read = [&](const QString& part) { return marks.value(columnKey(part)); };
-  return step.ofParts && !std::ranges::all_of(parts, isMarked) &&
+  return !std::ranges::all_of(step.parts, isMarked) &&
          mark != rounded(step.formulas[0].value(read), step.row);
 }
 
@@ -297,8 +354,8 @@ bool RowFormulas::staysEmpty(const Step& step, const Marks& marks) const {
   if ((weight == Lan::Second || weight == Lan::AfterRetake) && set_.computes(keyOf(Lan::Second)))
     return !std::ranges::all_of(operands, given);
   // The first, too. One that was stored with half of them stands until one is typed.
-  if (step.ofParts && !marks.contains(step.row.component)) return !std::ranges::all_of(operands, given);
-  return isSitting(weight) && !operands.isEmpty() && std::ranges::none_of(operands, given);
+  if (!marks.contains(step.row.component) && !std::ranges::all_of(step.parts, given)) return true;
+  return step.ofExam && !operands.isEmpty() && std::ranges::none_of(operands, given);
 }
 
 bool RowFormulas::TinhDiemDong(Marks& marks, const Tests& tests, double passMark,

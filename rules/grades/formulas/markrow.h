@@ -48,12 +48,19 @@ class RowFormulas {
   /// Computes everything anew. Averages that were typed or brought along stay where no typed column has a
   /// mark. `failures` takes the components whose formulas have no value, each with the reason.
   bool recompute(Marks& marks, double passMark, QHash<QString, QString>* failures = nullptr) const;
+  /// The same for marks of which tests may come from the web, and no mean with them. A stored one stands like
+  /// a typed one when more come, so none is added before the exam. `fromWeb` says that they have: theirs is
+  /// computed anew.
+  bool recomputeStored(Marks& marks, double passMark, QHash<QString, QString>* failures, bool fromWeb) const;
   /// Whether a sitting that is computed from parts has a mark that they don't make: they are missing. It was
   /// typed or brought along, and counts like a typed one until a part is entered. A 0 may stand for no
   /// sitting.
   bool isWhole(const QString& key, const Marks& marks) const;
-  /// Stored marks as a sheet shows them: with the mean of the tests.
-  Marks shown(Marks marks) const;
+  /// From the web come tests and exams alone, also of retakes. Puts beside a student's rows what the formula
+  /// makes of them.
+  void complete(UnitMarks& rows, double passMark) const;
+  /// Whether that stands there already, as with marks from a sheet. Quickly told.
+  bool isComplete(const UnitMarks& rows) const;
 
   /// The first average and the final mark as far as the formula doesn't make them of the row's other marks:
   /// they were typed, or brought along.
@@ -70,7 +77,10 @@ class RowFormulas {
     /// The final mark has one for each sitting that may be the best; the others only the first.
     std::array<Formula, 3> formulas;
     std::array<int, 3> examCoefficients{};  ///< of elementary formulas
-    bool ofParts = false;                   ///< a first sitting made of nothing but the exam's parts
+    /// Without which a first sitting has no mark. A part may have its own, such as two examiners' marks. As
+    /// few schools give parts their weights, every column below a sitting is one.
+    QStringList parts;
+    bool ofExam = false;  ///< a sitting, or a part that is computed
   };
   /// What stands behind the mean: elementary formulas count the tests one by one.
   struct Tests {
@@ -82,8 +92,9 @@ class RowFormulas {
   bool isWhole(const Step& step, const Marks& marks) const;
   QStringList wholeSittings(const Marks& marks) const;
   bool isSat(int sitting, const Marks& marks) const;
-  Marks computed(Marks marks, double passMark) const;  ///< with the averages that the formula makes
-  bool awaitsExam(const Marks& marks) const;           ///< the unit has one, and the row no mark of a sitting
+  Marks computed(Marks marks, double passMark) const;     ///< with the averages that the formula makes
+  bool isOfFirstSitting(double final, Marks made) const;  ///< made by the formula, without a later retake
+  bool awaitsExam(const Marks& marks) const;  ///< the unit has one, and the row no mark of a sitting
   void leaveUntilExam(Marks& marks, const Marks& given) const;
   int bestSitting(const Marks& marks) const;
   Tests TinhDiemTBKiemTra(Marks& marks, const QString& edited) const;
