@@ -214,6 +214,8 @@ Outcome outcomeIn(std::span<const Wording> words, const QString& result) {
   return Outcome::None;
 }
 
+bool hasLeft(const StudentMarks& student) { return student.archived && student.unfinished; }
+
 /// Only what was saved knows the results of a period that is open or has no plan, and of who left before its
 /// end: marks that he never got would count as 0.
 bool marksTell(const StudentMarks& student, Period period) {
@@ -223,9 +225,8 @@ bool marksTell(const StudentMarks& student, Period period) {
   const auto wasThere = [&](const PlannedUnit& planned) {
     return planned.term == last && hasSat(student, planned.course.code);
   };
-  const bool hasLeft = student.archived && student.unfinished;
   return last > 0 && !isOpen(student, period) &&
-         (!hasLeft || std::ranges::any_of(student.rules->plan, wasThere));
+         (!hasLeft(student) || std::ranges::any_of(student.rules->plan, wasThere));
 }
 
 const StoredResult* savedOf(const StudentMarks& student, Period period) {
@@ -233,8 +234,9 @@ const StoredResult* savedOf(const StudentMarks& student, Period period) {
                          : nullptr;
 }
 
-/// What "Cập nhật lại danh sách" has stored.
+/// What "Cập nhật lại danh sách" has stored. Of who has left it counts those marks.
 const MarkRow* storedRow(const StudentMarks& student, Period period) {
+  if (hasLeft(student)) return nullptr;
   for (const MarkRow& row : student.marks(QString("KQ") + kindCode(resultKindOf(period))))
     if (row.value && (period.isWholeCourse() || row.lan == period.number())) return &row;
   return nullptr;

@@ -254,6 +254,7 @@ class TestMarkBook : public QObject {
       sql::Transaction undone(db());
       db().exec("delete from udeHocBong where Malop = ?", {student.left(10)});
       renewStoredResults({student});
+      TinhKetQuaHocKy({student}, ResultKind::Term, 1);
       QCOMPARE(storedMarks(student), right);
     }
 

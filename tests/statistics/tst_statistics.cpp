@@ -168,10 +168,9 @@ class StatisticsTest : public QObject {
 
   void classifications() {
     addMajor();
-    // Who left before the exam has what was saved.
-    QCOMPARE(
-        figures(ThongKeTheoLop({Term, 1}, kIntake, false), kClass),
-        "Sl=4 HA01SL=1 HA01=25 HA02SL=1 HA02=25 HA06SL=1 HA06=25 HA07SL=1 HA07=25 DATSL=2 DATK1=50 LB=1");
+    // Who left before the exam has no result, whatever was computed for him.
+    QCOMPARE(figures(ThongKeTheoLop({Term, 1}, kIntake, false), kClass),
+             "Sl=4 HA01SL=1 HA01=25 HA06SL=1 HA06=25 HA07SL=1 HA07=25 DATSL=1 DATK1=25 LB=1");
     QCOMPARE(figures(ThongKeTheoNganh({Term, 1}, kIntake), kClass),
              "Sl=3 HA01SL=1 HA01=33.3 HA06SL=1 HA06=33.3 HA07SL=1 HA07=33.3 DATSL=1 DATK1=33.3 LB=1");
     QCOMPARE(figures(ThongKeTheoLop({Year, 1}, {}, true), kClass),

@@ -9,7 +9,6 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/persons/recordfilters.h"
-#include "rules/common/texts/celltexts.h"
 #include "widgets/sidesplitter.h"
 #include "windows/base/gridhelpers.h"
 
@@ -85,8 +84,9 @@ void udeTK_Hoso::count() {
   const RecordField& field = fields_[field_->currentIndex()];
   FieldCount count = countByField(persons_, where, field, perUnit_->isChecked());
   const QString withEnded = perUnit_->isChecked() ? "Gồm cả lớp đã kết thúc" : "";
-  count.table.title = withScope(
-      ofStaff ? node.name : withCountedKinds(joinFilled({node.name, withEnded}, " - ")), where, ofStaff);
+  // The panel is narrow.
+  count.table.title =
+      withScope(ofStaff ? node.name : node.name + '\n' + withCountedKinds(withEnded), where, ofStaff);
   showTable(*counts_, count.table);
   showTable(*details_, detailTable(kTitle));
   counted_ = {where, field, count.counted};

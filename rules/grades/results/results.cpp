@@ -134,18 +134,20 @@ ComputedResults TinhKetQuaHocKy(const QStringList& students, ResultKind kind, in
                                 const ResultProgress& progress) {
   int done = 0;
   ComputedResults results;
+  const Period period = periodOf(kind, number);
+  const auto isOfPeriod = [&](const PlannedUnit& planned) { return period.holds(planned.term); };
   sql::Transaction transaction(db());
   lockMarks(students);
   for (const auto& [major, ofMajor] : byMajor(students)) {
     NewResults computed(kind);
     const MarkBook book = loadMarks(ofMajor);
-    const Waiting waiting = waitingAmong(book, periodOf(kind, number));
+    const Waiting waiting = waitingAmong(book, period);
     results.open.insert(waiting.classes);
     for (const StudentMarks& student : book) {
       std::optional<PeriodResult> result;
-      if (!waiting.students.contains(student.code)) result = resultOf(student, periodOf(kind, number));
+      if (!waiting.students.contains(student.code)) result = resultOf(student, period);
       if (progress) progress(student.code.left(kClassCode), ++done);
-      computed.add(student, number, result);
+      if (std::ranges::any_of(student.rules->plan, isOfPeriod)) computed.add(student, number, result);
     }
     results.changed += computed.store(major);
   }

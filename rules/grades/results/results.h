@@ -17,7 +17,7 @@ struct ComputedResults {
   OpenClasses open;  ///< have no results
 };
 /// Computes the results of the students anew ("KQHK", "KQNH" and "KQTK" in the mark tables) and stores those
-/// that differ, in one transaction.
+/// that differ, in one transaction. Those of a period of which the class has no plan any more stay.
 ComputedResults TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
                                 const ResultProgress& progress = {});
 
