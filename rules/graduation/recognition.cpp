@@ -182,9 +182,15 @@ class NewLines {
       if (isRecognised(line.xeploai) && !isRecognised(rank)) failed += student;
       const bool begins = beginsLine(line, graduate);
       if (begins && line.id > 0) withdrawn_ += sql::Params{student};
-      const sql::Params values{mark, rank, englishRank(ranks, rank),
-                               refused.contains(student) ? "xeploai" : "", student};
-      begins ? added_ += values + sql::Params{year} : renewed_ += values;
+      // Nobody graduates after he has left, but what has a number stays in its year's book.
+      const bool isLater = line.namTN > year && numbersOf(line).isEmpty();
+      const sql::Params values{mark,
+                               rank,
+                               englishRank(ranks, rank),
+                               refused.contains(student) ? "xeploai" : "",
+                               begins || isLater ? year : line.namTN,
+                               student};
+      (begins ? added_ : renewed_) += values;
     }
   }
 
@@ -202,12 +208,13 @@ class NewLines {
   }
 
   void store() const {
-    db().execMany("update udeVanBang set DiemTN = ?, xeploai = ?, XeploaiE = ?, nhaptay = ? where mahs = ?",
-                  renewed_);
+    db().execMany(
+        "update udeVanBang set DiemTN = ?, xeploai = ?, XeploaiE = ?, nhaptay = ?, namTN = ? where mahs = ?",
+        renewed_);
     db().execMany("update udeVanBang set DiemTN = ? where mahs = ?", filled_);
     db().execMany("delete from udeVanBang where mahs = ?", withdrawn_);
     db().execMany(
-        "insert into udeVanBang (DiemTN, xeploai, XeploaiE, nhaptay, mahs, namTN, SoQD) values (?, ?, ?, ?, "
+        "insert into udeVanBang (DiemTN, xeploai, XeploaiE, nhaptay, namTN, mahs, SoQD) values (?, ?, ?, ?, "
         "?, ?, '')",
         added_);
   }

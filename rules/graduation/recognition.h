@@ -67,7 +67,7 @@ struct Recorded {
 };
 /// Writes mark and class into the students' lines of the register, and sends those `leaving` to the archive:
 /// all in one transaction. Lines are begun in the year of the day that `archiving` names, or else in this
-/// one, also for who failed before.
+/// one, also for who failed before; a later one without a number comes back to that year.
 /// - Another result that the school has decided stays, unless this one is `decided` or `replacing` allows it.
 ///   Without the user's answer `WouldReplace` asks for it.
 /// - It also asks about who had failed, is recognised now, and has the number of an earlier diploma. He

@@ -599,6 +599,7 @@ class Recognition : public QObject {
     read(window, code);
     grid::Grid& list = window.grid();
     QVERIFY(list.editCell(1, "diemTBCTK", "7.2") && list.editCell(1, "XloaiTK", "Khá"));
+    if (hasPlan) save(window);  // before anybody has asked for the day
     window.findChild<ui::DateBox*>()->setDate({2023, 6, 30});
     answers.give(true);
     archiveAll(window);
