@@ -361,6 +361,10 @@ class TestClipImport : public QObject {
     add("this one goes on",
         "LỚP: ĐIỆN 1 - HỌC KỲ 1\nHọ tên\nLê An\nLớp:|Điện 1-B|Sĩ số: 1\nBùi Tú\nLớp: Điện 1 (tiếp)\nLý Tư",
         "mới|lớp khác: Điện 1-B|mới");
+    add("behind other words",
+        "Danh sách lớp: Điện 1\nSĩ số lớp: 1\nHọ tên|Di động\nLê An|0901\nNghề: Hàn Lớp: Hàn 1\nGVCN lớp: Võ "
+        "Hân\nBùi Tú|0903",
+        "mới|lớp khác: Hàn 1");
     add("one by another name", "Lớp: Đ1 Sĩ số: 2\nHọ tên|Di động\nLê An|0901\nLớp: Đ1 (tiếp)\nBùi Tú|0903",
         "mới|mới");
     add("two others", "Lớp: Hàn 2\nHọ tên|Di động\nLê An|0901\nLớp: Hàn 1\nBùi Tú|0903",

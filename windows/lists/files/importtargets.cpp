@@ -202,9 +202,11 @@ qsizetype Finder::classColumn() const {
   return hasColumn(list_, isClass) ? -1 : headings_.classes;
 }
 
-/// "Lớp: Điện 1 - Sĩ số: 35" and "Lớp: Điện 1 (tiếp)" name the class "Điện 1", but "Lớp: Điện 1-B" another.
+/// "Danh sách lớp: Điện 1", "Nghề: Điện Lớp: Điện 1 - Sĩ số: 35" and "Lớp: Điện 1 (tiếp)" name the class
+/// "Điện 1". "Lớp: Điện 1-B" names another one, and "Sĩ số lớp: 35" none.
 QString Finder::classInTitle(qsizetype row, const QSet<QString>& own) const {
-  static const QRegularExpression title("^lớp ?: ?(.*)$", QRegularExpression::CaseInsensitiveOption),
+  static const QRegularExpression title("(?:^(?:(?:tên|danh sách.*) )?|(?<!\\p{L})(?-i:(?=L)))lớp ?: ?(.*)$",
+                                        QRegularExpression::CaseInsensitiveOption),
       end(" ?[(,;]| [-–]|$"), further(" ?\\(.*$|( [-–]|[,;])? \\p{Lu}\\p{L}*( \\p{Ll}+)*:.*$");
   for (qsizetype column = 0; column < rows_[row].size(); ++column) {
     const QRegularExpressionMatch match = title.match(cell(row, column));
