@@ -2,7 +2,6 @@
 
 #include <QRegularExpression>
 #include <QStringList>
-#include <algorithm>
 
 #include "system/oldfonts.h"
 
@@ -36,14 +35,30 @@ QString plainLetters(const QString& text) {
   return plain;
 }
 
+namespace {
+
+/// Whether the letters are the same but for accents, which may stand on another one. Lists have thousands of
+/// names, and most differ in one of the first.
+bool haveSameLetters(QStringView a, QStringView b) {
+  const auto next = [](QStringView& rest) {
+    while (!rest.isEmpty() && !rest[0].isLetterOrNumber()) rest = rest.sliced(1);
+    const QChar letter = rest.isEmpty() ? QChar() : rest[0].toLower();
+    rest = rest.sliced(letter.isNull() ? 0 : 1);
+    return letter;
+  };
+  for (;;) {
+    const QChar one = next(a), other = next(b);
+    if (one.isNull() || other.isNull()) return one == other;
+    if (one != other && one.unicode() < 128 && other.unicode() < 128) return false;
+  }
+}
+
+}  // namespace
+
 bool isSameName(const QString& a, const QString& b) {
   static const QRegularExpression signs(R"((?<=\p{L})[\p{Pd}'\s]+(?=\p{L}))");
   const auto form = [](const QString& name) { return inOneSpelling(name).remove(signs); };
-  // Lists have thousands of names, and most are shorter or longer.
-  const auto size = [](const QString& name) {
-    return std::ranges::count_if(name, [](QChar sign) { return sign.isLetterOrNumber(); });
-  };
-  return size(a) == size(b) && form(a) == form(b);
+  return haveSameLetters(a, b) && form(a) == form(b);
 }
 
 QString Search::form(const QString& text) {
