@@ -324,6 +324,7 @@ class Registration : public QObject {
     list.DoToolBar("save");
     const QString usual = "DO01,,1 ,DT11,1 DO01,DT08,1";
     QCOMPARE(stored(), usual);
+    QCOMPARE(marked(list.grid()), "-xx---");
     QVERIFY(list.grid().note(2, "Doituong").endsWith("Con thương binh"));
 
     udeListHoSoSV_DK later(group);
