@@ -168,11 +168,12 @@ QMap<qint64, QString> deletedApplicants(const QList<qint64>& applications) {
 
 QMap<qint64, QString> applicantsWhoAreThere(QList<qint64> applications, const QString& group) {
   QMultiHash<QString, QString> names;  // by day of birth
+  // Classes have the major's code with another first digit; not every school gives them its official one.
   for (const sql::Row row :
        db().query("select ngaySinh, Hoten from udeHoSoSV where isnull(luu, 0) = 0 and "
                   "substring(mahs, 6, 2) = ? and left(mahs, 5) in (select one.manganh from udeNganh own join "
-                  "udeNganh one on one.manganh = own.manganh or (own.MaNganhDT <> '' and one.MaNganhDT = "
-                  "own.MaNganhDT) where own.manganh = ?)",
+                  "udeNganh one on substring(one.manganh, 2, 4) = substring(own.manganh, 2, 4) or "
+                  "(own.MaNganhDT <> '' and one.MaNganhDT = own.MaNganhDT) where own.manganh = ?)",
                   {cohortOf(group), group.left(kMajorCode)}))
     names.insert(row.text(0).trimmed(), row.text(1).simplified());
   QMap<qint64, QString> there;

@@ -544,6 +544,7 @@ class Registration : public QObject {
     const QTemporaryDir folder;
     openSite(folder);
     const QString group = newGroup().code;
+    db().exec("update udeNganh set MaNganhDT = null where manganh like '1%'");  // the site has the others
     dbTuyenSinh().exec(
         "update rozedor_Registration set firstname = N'Lê', BirthDate = '20080305', MajorCode = null");
     const QStringList names{"An", "Bình", "Chi", "Dung", "Giang", "Chi"};
