@@ -507,6 +507,24 @@ class Imports : public QObject {
     QCOMPARE(stored(taught.unit) + ' ' + stored(next), "7 8");
   }
 
+  /// So may one of absences, where the next unit got the last one's.
+  void anotherUnitsAbsencesStayInTheirColumn() {
+    const Taught taught;
+    Answers answers;
+    udeCamThi list({"lo", taught.classCode, "Lớp"});
+    chooseIn(list, "cboHK", "");
+    chooseIn(list, "cboHocPhan", taught.unit);
+    QGuiApplication::clipboard()->setText("Mã HS\t" + GetHocPhanInfo(taught.unit).name + '\n' +
+                                          taught.students[0] + "\t7\n");
+    list.DoToolBar("excel");
+    auto& import = *list.findChild<tmClipImport*>();
+    import.choose(2, "VangLT");
+    auto& units = *list.findChild<ui::ComboList*>("cboHocPhan");
+    chooseIn(list, "cboHocPhan", units.items()[units.currentIndex() == 0].key);
+    import.update();
+    QCOMPARE(answers.shown.last(), "Chưa xác định các cột để cập nhật dữ liệu - (Dòng 1)");
+  }
+
   /// He hears of it as if he had typed the mark that the sheet still shows; then his own holds.
   void aColleaguesMarkIsNotPassedOver() {
     const Taught taught;

@@ -31,6 +31,7 @@ class udeCamThi : public StudentListWindow {
   void askAboutLostAbsences(QList<exams::RegisterEdit>& edits) const;
   void keepAbsences(exams::RegisterEdit& edit) const;
   QSet<QString> leftOut(const QStringList& columns) const override;
+  QString openUnit() const override { return choice_.unit(); }
   bool save() override;
   void saveList() { save(); }
   /// Reads the list anew, with what isn't stored in it.
