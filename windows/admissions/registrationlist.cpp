@@ -35,7 +35,7 @@ namespace {
 constexpr int kLatest = 10;
 constexpr auto kSaveAfter = 60s, kTryAgainAfter = 2s;
 constexpr int kFaultsShown = 12;
-constexpr char kUnknown[] = "Không có trong danh mục";
+constexpr char kUnknown[] = "Từ đã nhập không có trong danh mục";
 const QColor kEdited(128, 255, 128), kMissing(255, 0, 0);
 
 }  // namespace
