@@ -185,6 +185,8 @@ class TestMarkBook : public QObject {
     row("came before its last day",  // in a plan with small letters
         {"update udeTKB set NgayKt = '2030-01-01', Malop = lower(Malop) where Tuan is null and mahp = '%2'"},
         Process::Normal);
+    row("came in the holidays, and the plan's rows have no days",
+        {"update udeTKB set NgayKt = null", "update udeMaCu set Ngay = '2024-06-25'"}, Process::Deferred);
   }
   void unitsFinishedBeforeSomebodyCame() {
     QFETCH(QStringList, since);

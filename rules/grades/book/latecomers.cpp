@@ -86,7 +86,7 @@ void deferFinishedUnits(std::vector<StudentMarks>& students) {
     if (!former.contains(student.code)) continue;
     for (const auto& [term, course] : student.rules->plan) {
       const QString& unit = course.code;
-      const QDate end = ends.value(student.rules->code + unit, dayAfterTerm(term, student.code).addDays(-1));
+      const QDate end = ends.value(student.rules->code + unit, lastDayOfTerm(term, student.code));
       const ProcessEntry entry = student.process.value(unit);
       if (entry.state != Process::Normal || student.setAside.contains(unit) || wasThere(student, end) ||
           !classWasThere(*student.rules, end))
