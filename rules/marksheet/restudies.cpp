@@ -31,7 +31,8 @@ void requireHostClass(const MarkEntry& entry) {
 }
 
 /// The lines of those whom a sheet's results send to the next exam, or to study the unit again. Who has
-/// passed by what is stored stays so.
+/// passed by what is stored stays so, and whose exam was deferred before he had any mark takes the unit
+/// later.
 QList<MarkLine> repeatingLines(const UnitSheet& sheet, const EntryGate& gate, const MarkEntry& entry,
                                const QStringList& students, Repetition kind) {
   const bool restudy = kind == Repetition::Restudy;
@@ -46,10 +47,14 @@ QList<MarkLine> repeatingLines(const UnitSheet& sheet, const EntryGate& gate, co
     return restudy &&
            (line.verdict.outcomeText.startsWith("Học lại") || (tests && line.marks.contains(tests->key)));
   };
+  const auto comesLater = [&](const MarkLine& line) {
+    return line.state == Process::Deferred && sheet.typed(line.student).isEmpty();
+  };
   QList<MarkLine> lines = sheet.lines();
   lines.removeIf([&](const MarkLine& line) {
     return line.verdict.outcome != (restudy ? Outcome::Restudy : Outcome::Retake) || !isKnown(line) ||
-           sheet.finalMark(line.student).passes() || !gate.refusal(line).isEmpty() || !maySee(line.student);
+           comesLater(line) || sheet.finalMark(line.student).passes() || !gate.refusal(line).isEmpty() ||
+           !maySee(line.student);
   });
   return lines;
 }

@@ -771,6 +771,20 @@ class StudyAgain : public QObject {
     QCOMPARE(shown(), "Học lại|Học lại|3.4|3.0|2.0|3.4|3.4");
   }
 
+  void whoseExamWasDeferredBeforeAnyMarkStudiesNothingAgain() {
+    const Finished taught;
+    const QString student = taught.students[1];
+    grades::storeMarks(taught.sheetOf(taught.classCode), {{student, "KD98", {}}, {student, "KD01", {}}});
+    for (const auto& [state, registered] :
+         {std::pair(grades::Process::Deferred, 0), {grades::Process::Normal, 1}}) {
+      grades::saveRegister(
+          {{student, taught.unit, [state](grades::RegisterEntry& entry) { entry.state = state; }}});
+      QCOMPARE(marksheet::ChuyenThiLaiHocLai(taught.sheetOf(taught.classCode), {student},
+                                             grades::Repetition::Restudy),
+               registered);
+    }
+  }
+
   void whoStudiesAgainAfterAFailedRetakeIsOffItsList() {
     const Finished taught;
     const QString student = taught.students[1];
