@@ -6,9 +6,11 @@
 #include "rules/common/lookups/markstates.h"
 #include "rules/exams/register/eligibility.h"
 #include "rules/exams/register/retakelist.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/register/bans.h"
 #include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/takingback.h"
+#include "rules/records/archive.h"
 #include "rules/records/students.h"
 #include "rules/transcripts/repeatedterms.h"
 #include "system/clock.h"
@@ -383,6 +385,45 @@ class StudyAgain : public QObject {
     QCOMPARE(missed(taught, student), "90, 70 barred");
     move(taught.classCode);
     QCOMPARE(missed(taught, student), "90, 0");
+  }
+
+  /// Marks that newcomers bring say nothing of the exams of a class that is still empty.
+  void whoComesToAnEmptyClassHasItsExamsBeforeHim_data() {
+    QTest::addColumn<QString>("classCode");
+    QTest::addColumn<int>("moving");
+    QTest::addColumn<bool>("isBeforeHim");
+    QTest::newRow("of the next cohort") << "1010126A21" << 2 << true;
+    QTest::newRow("of a short course's next intake") << "1010125N21" << 2 << true;
+    QTest::newRow("with his whole class") << "1010126A21" << 99 << false;
+    QTest::newRow("as a graduate, at another level") << "1010126A11" << 2 << false;
+    QTest::newRow("as a graduate, in another major") << "1010226A21" << 2 << false;
+  }
+  void whoComesToAnEmptyClassHasItsExamsBeforeHim() {
+    QFETCH(QString, classCode);
+    QFETCH(int, moving);
+    QFETCH(bool, isBeforeHim);
+    const Finished taught;
+    const QStringList students = taught.students.mid(0, moving);
+    const bool hasGraduated = QByteArray(QTest::currentDataTag()).startsWith("as a graduate");
+    for (const QString& student : students)
+      attendance::storeRoll({taught.classCode, taught.unit},
+                            {{student, {.day = kSmallSchoolDay}, attendance::Missed{90, false}, {}}});
+    db().exec("update udeLop set NgayKt = '2025-12-20' where Malop = ?", {taught.classCode});
+    db().exec("insert into udeLop (Malop, tenLop, NgayBD) values (?, 'N', '2026-01-05')", {classCode});
+    db().exec(
+        "insert into udeHocBong (Malop, mahp, lanhb) select ?, mahp, lanhb from udeHocBong where Malop = ?",
+        {classCode, taught.classCode});
+    const QSet<QString> anyway(students.begin(), students.end());
+    if (hasGraduated)
+      records::archiveStudents(students, {.reason = "LD01", .day = kSmallSchoolDay, .anyway = anyway});
+    const MoveResult move = records::moveStudents(students, classCode, records::kStudentList, {}, {}, anyway);
+    QCOMPARE(move.moved, students.size());
+    QCOMPARE(move.split, "");
+    const QString student = move.newCodes.value(students[1]);  // has failed
+    QCOMPARE(grades::openUnitsOf(grades::loadMarks({student}).students()[0]).contains(taught.unit),
+             isBeforeHim);
+    QCOMPARE(transcripts::mayRepeat(move).contains(student), isBeforeHim);
+    if (!hasGraduated) QCOMPARE(missed(taught, student), isBeforeHim ? "0, 0" : "0, 90 barred");
   }
 
   void norDoThoseOfLastYearsGroup() {

@@ -336,7 +336,7 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
     for (StudentMarks& student : students) sheets.read(student);
   }
   readProcess(byCode, theirs);
-  if (wholeClasses) deferFinishedUnits(students);
+  if (wholeClasses) judgeNewcomers(students);
   for (StudentMarks& student : students) {
     postponeRestudies(student);
     endDeferrals(student);

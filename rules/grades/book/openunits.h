@@ -10,6 +10,8 @@ namespace grades {
 /// The planned units in which fewer than half of the class have an exam mark or one brought from elsewhere;
 /// where the unit has no exam, a final mark. Only those count whom the unit counts for, who haven't left
 /// before it, and who aren't banned from it. Conditional units are among them, but keep no period open.
+/// Until a term is over, whoever has studied it with an earlier intake tells nothing of its exams: without
+/// anybody else they are still to come.
 QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const StudentMarks*>& wholeClass);
 
 /// The units whose exam the student's class has still before it, with those that may take their place.
