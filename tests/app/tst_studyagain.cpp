@@ -387,6 +387,17 @@ class StudyAgain : public QObject {
     QCOMPARE(missed(taught, student), "90, 0");
   }
 
+  void whoIsRegisteredBeforeHeRepeatsAYearIsBarredThere() {
+    const Finished taught;
+    exams::registerRepeaters({{taught.students[1], taught.unit}}, grades::Repetition::Restudy);
+    const QString next = taught.nextCohort(),
+                  student = records::moveStudents({taught.students[1]}, next, records::kStudentList)
+                                .newCodes.value(taught.students[1]);
+    attendance::storeRoll({next, taught.unit},
+                          {{student, {.day = kSmallSchoolDay}, attendance::Missed{70, false}, {}}});
+    QCOMPARE(missed(taught, student), "0, 70 barred");
+  }
+
   /// Marks that newcomers bring say nothing of the exams of a class that is still empty.
   void whoComesToAnEmptyClassHasItsExamsBeforeHim_data() {
     QTest::addColumn<QString>("classCode");

@@ -55,6 +55,14 @@ QSet<QString> openUnitsOf(const StudentMarks& student) {
   return units;
 }
 
+bool repeatsWithClass(const StudentMarks& student, const QString& unit) {
+  return std::ranges::any_of(student.rules->plan, [&](const PlannedUnit& planned) {
+    const QString& code = planned.course.code;
+    return planned.term <= student.termsBefore && student.rules->open.contains(code) &&
+           student.major().substitutes.value(code, {code}).contains(unit);
+  });
+}
+
 bool isOpen(const StudentMarks& student, Period period) {
   return !student.rules->open.isEmpty() &&
          std::ranges::any_of(student.rules->plan,

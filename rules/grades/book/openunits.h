@@ -17,6 +17,10 @@ QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const Stu
 /// The units whose exam the student's class has still before it, with those that may take their place.
 QSet<QString> openUnitsOf(const StudentMarks& student);
 
+/// Whether he has come from an earlier intake, and has the exam of a unit that he studied there before him
+/// once more.
+bool repeatsWithClass(const StudentMarks& student, const QString& unit);
+
 /// Whether a unit that counts for the student keeps the period from having results.
 bool isOpen(const StudentMarks& student, Period period);
 
