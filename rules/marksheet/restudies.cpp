@@ -61,21 +61,24 @@ QList<MarkLine> repeatingLines(const UnitSheet& sheet, const EntryGate& gate, co
 
 }  // namespace
 
-int repeatersWithoutTests(const MarkEntry& entry, const QStringList& students, Repetition kind) {
-  const UnitSheet sheet(entry.unit, entry.owner, students);
+bool lacksTests(const UnitSheet& sheet, const MarkLine& line) {
   QStringList tests;
   // Added tests have a mean among these. A computed one is 0 without any.
   for (const MarkColumn& column : sheet.columns())
     if (column.weight > Lan::Third && column.weight <= Lan::Assessment && !column.isComputed() &&
         !column.isTest())
       tests += column.key;
+  return !tests.isEmpty() &&
+         std::ranges::none_of(tests, [&](const QString& test) { return line.marks.contains(test); });
+}
+
+int repeatersWithoutTests(const MarkEntry& entry, const QStringList& students, Repetition kind) {
+  const UnitSheet sheet(entry.unit, entry.owner, students);
   QStringList untested;
   for (const MarkLine& line : repeatingLines(sheet, EntryGate(entry, students), entry, students, kind)) {
-    const auto isMarked = [&](const QString& test) { return line.marks.contains(test); };
     const bool hasMissedTooMuch = line.verdict.outcomeText.contains(u'%');
     const bool isRegistered = kind == Repetition::Retake && line.retakes;
-    if (!hasMissedTooMuch && !isRegistered &&
-        (tests.isEmpty() ? line.marks.isEmpty() : std::ranges::none_of(tests, isMarked)))
+    if (!hasMissedTooMuch && !isRegistered && (line.marks.isEmpty() || lacksTests(sheet, line)))
       untested += line.student;
   }
   return int(untested.size() - notMeantFor(Purpose::Study, untested).size());

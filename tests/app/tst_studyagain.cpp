@@ -4,6 +4,7 @@
 #include "rules/attendance/roll.h"
 #include "rules/catalog/studygroups.h"
 #include "rules/common/lookups/markstates.h"
+#include "rules/common/lookups/people.h"
 #include "rules/exams/register/eligibility.h"
 #include "rules/exams/register/retakelist.h"
 #include "rules/grades/book/openunits.h"
@@ -18,6 +19,7 @@
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 #include "windows/base/guarded.h"
+#include "windows/marksheet/marksheet.h"
 
 // Studying a unit again, and taking that back, through every window that offers it: whoever goes through has
 // the same marks.
@@ -835,6 +837,31 @@ class StudyAgain : public QObject {
                                              grades::Repetition::Restudy),
                registered);
     }
+  }
+
+  /// After an appeal, when he is registered by the old one.
+  void aCorrectedExamMarkIsToldToCountForTheNewStudy() {
+    const Finished taught;
+    const QString student = taught.students[1];
+    exams::registerRepeaters({{student, taught.unit}}, grades::Repetition::Restudy);
+    const auto type = [&](const char* column, const char* mark) {
+      Answers answers;
+      udeDiemNhap_QD22 sheet({.kind = "lo", .code = taught.classCode, .courseUnit = taught.unit});
+      sheet.grid().editCell(sheet.grid().findRow(student), column, mark);
+      return answers.shown.join('\n');
+    };
+    QVERIFY(type("KD01", "6").contains("điểm thi này tính cho lần học mới: " + GetHoSoSV(student).name));
+    // As the word says.
+    QCOMPARE(type("KD01", ""), "");
+    udeCamThi window({.kind = "lo", .code = taught.classCode});
+    chooseIn(window, "cboHocPhan", taught.unit);
+    window.grid().editCell(window.grid().findRow(student), "hl", "0");
+    window.DoToolBar("save");
+    QCOMPARE(type("KD01", "6"), "");
+    QCOMPARE(taught.stored(1), "KD01=6 KD10=5.2 KD98=4 KD99=5.2");
+
+    exams::registerRepeaters({{student, taught.unit}}, grades::Repetition::Restudy);
+    for (const char* column : {"KD98", "KD01"}) QCOMPARE(type(column, "7"), "");
   }
 
   void whoStudiesAgainAfterAFailedRetakeIsOffItsList() {
