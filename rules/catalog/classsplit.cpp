@@ -6,6 +6,7 @@
 #include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/persons/studentrows.h"
@@ -96,7 +97,7 @@ void goOnInSchoolPlans(const QString& from, const QString& to, const QStringList
 
 QString splitClass(const QStringList& students, const QString& to) {
   const auto comesAlong = std::ranges::find_if(students, [&](const QString& one) {
-    return one.left(kMajorCode) == to.left(kMajorCode) && cohortOf(one) == cohortOf(to);
+    return one.left(kMajorCode) == to.left(kMajorCode) && isSameIntake(one, to);
   });
   if (isApplicant(to) || comesAlong == students.end() || hasStudents(to) || haveJustLeft(students, to))
     return {};

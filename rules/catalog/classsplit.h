@@ -3,7 +3,7 @@
 
 namespace catalog {
 
-/// Before students move into an empty class: if some of them come from one of the same major and cohort,
+/// Before students move into an empty class: if some of them come from one of the same major and intake,
 /// that old class is split, and the new one goes on as it was.
 /// - The new class gets the old one's plan, completed units, and locks on marks, conduct and records.
 /// - The new class keeps its teachers, days, rooms and notes where both have the unit in a term.

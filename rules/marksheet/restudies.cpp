@@ -31,7 +31,8 @@ void requireHostClass(const MarkEntry& entry) {
 }
 
 /// The lines of those whom a sheet's results send to the next exam, or to study the unit again. Who has
-/// passed by what is stored stays so.
+/// passed by what is stored stays so, and whose exam was deferred before he had any mark takes the unit
+/// later.
 QList<MarkLine> repeatingLines(const UnitSheet& sheet, const EntryGate& gate, const MarkEntry& entry,
                                const QStringList& students, Repetition kind) {
   const bool restudy = kind == Repetition::Restudy;
@@ -46,31 +47,38 @@ QList<MarkLine> repeatingLines(const UnitSheet& sheet, const EntryGate& gate, co
     return restudy &&
            (line.verdict.outcomeText.startsWith("Học lại") || (tests && line.marks.contains(tests->key)));
   };
+  const auto comesLater = [&](const MarkLine& line) {
+    return line.state == Process::Deferred && sheet.typed(line.student).isEmpty();
+  };
   QList<MarkLine> lines = sheet.lines();
   lines.removeIf([&](const MarkLine& line) {
     return line.verdict.outcome != (restudy ? Outcome::Restudy : Outcome::Retake) || !isKnown(line) ||
-           sheet.finalMark(line.student).passes() || !gate.refusal(line).isEmpty() || !maySee(line.student);
+           comesLater(line) || sheet.finalMark(line.student).passes() || !gate.refusal(line).isEmpty() ||
+           !maySee(line.student);
   });
   return lines;
 }
 
 }  // namespace
 
-int repeatersWithoutTests(const MarkEntry& entry, const QStringList& students, Repetition kind) {
-  const UnitSheet sheet(entry.unit, entry.owner, students);
+bool lacksTests(const UnitSheet& sheet, const MarkLine& line) {
   QStringList tests;
   // Added tests have a mean among these. A computed one is 0 without any.
   for (const MarkColumn& column : sheet.columns())
     if (column.weight > Lan::Third && column.weight <= Lan::Assessment && !column.isComputed() &&
         !column.isTest())
       tests += column.key;
+  return !tests.isEmpty() &&
+         std::ranges::none_of(tests, [&](const QString& test) { return line.marks.contains(test); });
+}
+
+int repeatersWithoutTests(const MarkEntry& entry, const QStringList& students, Repetition kind) {
+  const UnitSheet sheet(entry.unit, entry.owner, students);
   QStringList untested;
   for (const MarkLine& line : repeatingLines(sheet, EntryGate(entry, students), entry, students, kind)) {
-    const auto isMarked = [&](const QString& test) { return line.marks.contains(test); };
     const bool hasMissedTooMuch = line.verdict.outcomeText.contains(u'%');
     const bool isRegistered = kind == Repetition::Retake && line.retakes;
-    if (!hasMissedTooMuch && !isRegistered &&
-        (tests.isEmpty() ? line.marks.isEmpty() : std::ranges::none_of(tests, isMarked)))
+    if (!hasMissedTooMuch && !isRegistered && (line.marks.isEmpty() || lacksTests(sheet, line)))
       untested += line.student;
   }
   return int(untested.size() - notMeantFor(Purpose::Study, untested).size());

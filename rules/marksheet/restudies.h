@@ -10,6 +10,8 @@ namespace marksheet {
 
 /// Registers those of the students whose rows come to a retake, or to a re-study. Gives their number.
 int ChuyenThiLaiHocLai(const grades::MarkEntry& entry, const QStringList& students, grades::Repetition kind);
+/// Whether the unit has tests, and none of the student's is marked.
+bool lacksTests(const grades::UnitSheet& sheet, const grades::MarkLine& line);
 /// How many that would register anew without a test, or without any mark in a unit that has no tests. They
 /// may be typed on Monday; whoever has missed too much doesn't wait for them.
 int repeatersWithoutTests(const grades::MarkEntry& entry, const QStringList& students,

@@ -1,10 +1,9 @@
 #include "rules/plans/planbuilding.h"
 
-#include "rules/common/cachedtable.h"
+#include "rules/catalog/formerunits.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
-#include "rules/common/texts/names.h"
 #include "rules/common/visibility.h"
 #include "rules/plans/planrows.h"
 #include "rules/plans/planweeks.h"
@@ -15,22 +14,6 @@ namespace {
 
 sql::Recordset storedHead(const QString& plan) {
   return db().query("select * from udeKehoach where idcode = ? and isnull(MaHocPhan, '') = ''", {plan});
-}
-
-QString nameInClass(const sql::Row& row) {
-  return lookupKey(row.text("Malop")) + ' ' + NameMatchKey(row.text("TenHP"));
-}
-
-/// What classes study though their curriculum has it no longer, by `nameInClass`.
-QSet<QString> formerUnits() {
-  QSet<QString> names;
-  for (const sql::Row row :
-       db().query("select b.Malop, u.TenHP from udeHocBong b inner join udeLop c on c.Malop = b.Malop "
-                  "inner join udeHocPhan u on u.mahp = b.mahp where b.lanhb > 0 and isnull(c.ketthuc, 0) = 0 "
-                  "and not exists (select 1 from udeNganh_HocPhan m where m.manganh = left(b.Malop, 5) "
-                  "and m.mahp = b.mahp)"))
-    names += nameInClass(row);
-  return names;
 }
 
 /// A class studies a unit in the terms of its own plan, also one that the curriculum has no longer, else in
@@ -44,7 +27,7 @@ void fillFromCurricula(const PlanHead& plan) {
   const Condition seen = visibleCodes("c.Malop");
   const QString missing =
       QString(
-          "select k.mahp, k.Malop, k.isOwn, u.TenHP from "
+          "select k.mahp, k.Malop, k.isOwn from "
           "(select Malop, mahp, 1 as isOwn from udeHocBong where lanhb = ? union "
           "select c.Malop, k.mahp, 0 from udeLop c inner join udeNganh_HocPhan k "
           "on k.manganh = left(c.Malop, 5) where k.HocKy = ? and not exists (select 1 %1)) k "
@@ -55,7 +38,7 @@ void fillFromCurricula(const PlanHead& plan) {
           "then (select count(*) %1) else (select count(distinct m.HocKy) %2) end = 1)) and ")
           .arg(kOwnTerms, kTermsOfMajor) +
       seen.sql;
-  const QSet<QString> former = formerUnits();
+  const catalog::FormerUnits former;
   QList<sql::Params> added;
   const int last = mostTerms();
   const bool isFirst = plan.term() == "1";  // those behind the second belong to it
@@ -65,7 +48,7 @@ void fillFromCurricula(const PlanHead& plan) {
     const QString classes = plan.code.right(1) + "____" + QString::number(cohort).right(2) + '%';
     for (const sql::Row row :
          db().query(missing, sql::Params{term, term, classes, termBegins, termEnds} + seen.values))
-      if (row.flag("isOwn") || !former.contains(nameInClass(row)))
+      if (row.flag("isOwn") || !former.isRenewed(row.text("Malop"), row.text("mahp")))
         added.append({plan.code, row["mahp"], row["Malop"]});
   }
   db().execMany("insert into udeTKB (idcode, mahp, Malop) values (?, ?, ?)", added);

@@ -38,9 +38,11 @@ QHash<QString, QStringList> missedExams(const DaysOfLeaving& left) {
     if (student.archived) continue;
     for (const auto& [term, course] : student.rules->plan) {
       const catalog::SetExam set = exams.value(student.rules->code + course.code);
-      const bool isOver = set.last.isValid() && set.last < sys::today();  // also before its marks are typed
+      const QDate end = lastDayOfTerm(term, student.code), yesterday = sys::today().addDays(-1);
+      const bool isOver =
+          (set.last.isValid() ? set.last : end) <= yesterday;  // also before its marks are typed
       if ((!isOver && student.rules->open.contains(course.code)) || !student.takes(course)) continue;
-      const QDate day = set.date.isValid() ? set.date : dayAfterTerm(term, student.code).addDays(-1);
+      const QDate day = std::min(set.date.isValid() ? set.date : end, yesterday);
       const QStringList units = student.major().substitutes.value(course.code, {course.code});
       if (day >= left.value(student.code) && !missed.value(student.code).contains(course.code) &&
           std::ranges::none_of(units, [&](const QString& unit) { return isSettled(student, unit); }))

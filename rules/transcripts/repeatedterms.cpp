@@ -3,6 +3,7 @@
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/runningyear.h"
 #include "rules/common/oneof.h"
@@ -102,7 +103,7 @@ QString conductText(const StudentMarks& student, int term) {
 QStringList mayRepeat(const MoveResult& move) {
   QStringList later, students;
   for (const auto& [from, to] : move.newCodes.asKeyValueRange())
-    if (!isApplicant(from) && !isApplicant(to) && cohortOf(from) < cohortOf(to)) later += to;
+    if (!isApplicant(from) && !isApplicant(to) && isLaterIntake(to, from)) later += to;
   later.sort();
   const MarkBook book = loadMarks(later);
   const Missed missed = whoMissedExams(book);

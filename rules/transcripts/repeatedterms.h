@@ -1,7 +1,7 @@
 #pragma once
 #include "rules/common/persons/studentmoves.h"
 
-// Who moves into a class of a later cohort may repeat terms that he has behind him.
+// Who moves into a class of a later intake may repeat terms that he has behind him.
 namespace transcripts {
 
 /// Those who moved there and have, in a term that their new class hasn't finished,

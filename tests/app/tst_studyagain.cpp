@@ -4,11 +4,14 @@
 #include "rules/attendance/roll.h"
 #include "rules/catalog/studygroups.h"
 #include "rules/common/lookups/markstates.h"
+#include "rules/common/lookups/people.h"
 #include "rules/exams/register/eligibility.h"
 #include "rules/exams/register/retakelist.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/register/bans.h"
 #include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/takingback.h"
+#include "rules/records/archive.h"
 #include "rules/records/students.h"
 #include "rules/transcripts/repeatedterms.h"
 #include "system/clock.h"
@@ -16,6 +19,7 @@
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 #include "windows/base/guarded.h"
+#include "windows/marksheet/marksheet.h"
 
 // Studying a unit again, and taking that back, through every window that offers it: whoever goes through has
 // the same marks.
@@ -383,6 +387,56 @@ class StudyAgain : public QObject {
     QCOMPARE(missed(taught, student), "90, 70 barred");
     move(taught.classCode);
     QCOMPARE(missed(taught, student), "90, 0");
+  }
+
+  void whoIsRegisteredBeforeHeRepeatsAYearIsBarredThere() {
+    const Finished taught;
+    exams::registerRepeaters({{taught.students[1], taught.unit}}, grades::Repetition::Restudy);
+    const QString next = taught.nextCohort(),
+                  student = records::moveStudents({taught.students[1]}, next, records::kStudentList)
+                                .newCodes.value(taught.students[1]);
+    attendance::storeRoll({next, taught.unit},
+                          {{student, {.day = kSmallSchoolDay}, attendance::Missed{70, false}, {}}});
+    QCOMPARE(missed(taught, student), "0, 70 barred");
+  }
+
+  /// Marks that newcomers bring say nothing of the exams of a class that is still empty.
+  void whoComesToAnEmptyClassHasItsExamsBeforeHim_data() {
+    QTest::addColumn<QString>("classCode");
+    QTest::addColumn<int>("moving");
+    QTest::addColumn<bool>("isBeforeHim");
+    QTest::newRow("of the next cohort") << "1010126A21" << 2 << true;
+    QTest::newRow("of a short course's next intake") << "1010125N21" << 2 << true;
+    QTest::newRow("with his whole class") << "1010126A21" << 99 << false;
+    QTest::newRow("as a graduate, at another level") << "1010126A11" << 2 << false;
+    QTest::newRow("as a graduate, in another major") << "1010226A21" << 2 << false;
+  }
+  void whoComesToAnEmptyClassHasItsExamsBeforeHim() {
+    QFETCH(QString, classCode);
+    QFETCH(int, moving);
+    QFETCH(bool, isBeforeHim);
+    const Finished taught;
+    const QStringList students = taught.students.mid(0, moving);
+    const bool hasGraduated = QByteArray(QTest::currentDataTag()).startsWith("as a graduate");
+    for (const QString& student : students)
+      attendance::storeRoll({taught.classCode, taught.unit},
+                            {{student, {.day = kSmallSchoolDay}, attendance::Missed{90, false}, {}}});
+    db().exec("update udeLop set NgayKt = '2025-12-20' where Malop = ?", {taught.classCode});
+    db().exec("insert into udeLop (Malop, tenLop, NgayBD) values (?, 'N', '2026-01-05')", {classCode});
+    db().exec(
+        "insert into udeHocBong (Malop, mahp, lanhb) select ?, mahp, lanhb from udeHocBong where Malop = ?",
+        {classCode, taught.classCode});
+    const QSet<QString> anyway(students.begin(), students.end());
+    if (hasGraduated)
+      records::archiveStudents(students, {.reason = "LD01", .day = kSmallSchoolDay, .anyway = anyway});
+    const MoveResult move = records::moveStudents(students, classCode, records::kStudentList, {}, {}, anyway);
+    QCOMPARE(move.moved, students.size());
+    QCOMPARE(move.split, "");
+    const QString student = move.newCodes.value(students[1]);  // has failed
+    QCOMPARE(grades::openUnitsOf(grades::loadMarks({student}).students()[0]).contains(taught.unit),
+             isBeforeHim);
+    QCOMPARE(transcripts::mayRepeat(move).contains(student), isBeforeHim);
+    if (!hasGraduated) QCOMPARE(missed(taught, student), isBeforeHim ? "0, 0" : "0, 90 barred");
   }
 
   void norDoThoseOfLastYearsGroup() {
@@ -769,6 +823,45 @@ class StudyAgain : public QObject {
     QCOMPARE(grades::StudyRegister({student}).entry(student, taught.unit).state, grades::Process::Normal);
     enter("KD02", 2);
     QCOMPARE(shown(), "Học lại|Học lại|3.4|3.0|2.0|3.4|3.4");
+  }
+
+  void whoseExamWasDeferredBeforeAnyMarkStudiesNothingAgain() {
+    const Finished taught;
+    const QString student = taught.students[1];
+    grades::storeMarks(taught.sheetOf(taught.classCode), {{student, "KD98", {}}, {student, "KD01", {}}});
+    for (const auto& [state, registered] :
+         {std::pair(grades::Process::Deferred, 0), {grades::Process::Normal, 1}}) {
+      grades::saveRegister(
+          {{student, taught.unit, [state](grades::RegisterEntry& entry) { entry.state = state; }}});
+      QCOMPARE(marksheet::ChuyenThiLaiHocLai(taught.sheetOf(taught.classCode), {student},
+                                             grades::Repetition::Restudy),
+               registered);
+    }
+  }
+
+  /// After an appeal, when he is registered by the old one.
+  void aCorrectedExamMarkIsToldToCountForTheNewStudy() {
+    const Finished taught;
+    const QString student = taught.students[1];
+    exams::registerRepeaters({{student, taught.unit}}, grades::Repetition::Restudy);
+    const auto type = [&](const char* column, const char* mark) {
+      Answers answers;
+      udeDiemNhap_QD22 sheet({.kind = "lo", .code = taught.classCode, .courseUnit = taught.unit});
+      sheet.grid().editCell(sheet.grid().findRow(student), column, mark);
+      return answers.shown.join('\n');
+    };
+    QVERIFY(type("KD01", "6").contains("điểm thi này tính cho lần học mới: " + GetHoSoSV(student).name));
+    // As the word says.
+    QCOMPARE(type("KD01", ""), "");
+    udeCamThi window({.kind = "lo", .code = taught.classCode});
+    chooseIn(window, "cboHocPhan", taught.unit);
+    window.grid().editCell(window.grid().findRow(student), "hl", "0");
+    window.DoToolBar("save");
+    QCOMPARE(type("KD01", "6"), "");
+    QCOMPARE(taught.stored(1), "KD01=6 KD10=5.2 KD98=4 KD99=5.2");
+
+    exams::registerRepeaters({{student, taught.unit}}, grades::Repetition::Restudy);
+    for (const char* column : {"KD98", "KD01"}) QCOMPARE(type(column, "7"), "");
   }
 
   void whoStudiesAgainAfterAFailedRetakeIsOffItsList() {

@@ -176,9 +176,10 @@ const Door kDoors[] = {
        model.now.test = QString::number(mark);
      }},
     {"is in the next cohort for a while",
-     [](const Finished& taught, Model& model, QRandomGenerator&) {
+     [](const Finished& taught, Model& model, QRandomGenerator& random) {
        if (model.archived) return;
        const QString next = taught.nextCohort();
+       if (random.bounded(2)) db().exec("delete from udeHoSoSV where mahs like ?", {next + '%'});  // yet
        const auto move = [](const QString& student, const QString& to) {
          return records::moveStudents({student}, to, records::kStudentList).newCodes.value(student);
        };
@@ -191,6 +192,8 @@ const Door kDoors[] = {
            {next, taught.unit},
            {{.student = there, .sitting = {.day = kSmallSchoolDay}, .missed = attendance::Missed{2, true}}});
        QCOMPARE(attendance::loadAbsences({next, taught.unit}).size(), 1);
+       if (!model.knowsNextCohort && (model.places.isEmpty() || model.places.contains(taught.classCode)))
+         QCOMPARE(grades::StudyRegister({there}, taught.unit).missed(there, taught.unit).total(), 2);
        model.knowsNextCohort = true;
        QCOMPARE(move(there, taught.classCode), taught.student);
        QCOMPARE(taught.entry().state, model.state);

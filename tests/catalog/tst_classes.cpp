@@ -529,6 +529,16 @@ void TestClasses::newCodesOfACurriculumStayOutOfPastTerms() {
   QVERIFY(plan.isChecked(plan.findRow(studied), "L1"));
   QVERIFY(!plan.isChecked(plan.findRow(renewed), "L1"));
   QVERIFY(answers.shown.join('\n').endsWith('\n' + GetHocPhanInfo(renewed).name));
+
+  // Nor does one come into a later term that the class has there under its former code.
+  const QString former = "1010016", ahead = "1020002";
+  db().exec("update udeHocPhan set TenHP = N'Hóa  học' where mahp = ?", {former});
+  db().exec("update udeHocPhan set TenHP = N'Hoá học' where mahp = ?", {ahead});
+  db().exec("update udeNganh_HocPhan set mahp = ? where manganh = ? and mahp = ?", {ahead, kMajor, former});
+  udeHocBong later({"lo", kClass, "CNTT 23A"});
+  later.DoToolBar("chuyen");
+  QVERIFY(!later.plan().isChecked(later.plan().findRow(ahead), "L6"));
+  QVERIFY(answers.shown.last().contains("theo mã cũ, nên mã mới không vào kế hoạch của lớp:\nHoá học"));
 }
 
 void TestClasses::termsThatAreOverKeepTheirAverages_data() {

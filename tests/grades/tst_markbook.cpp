@@ -2,6 +2,7 @@
 
 #include "rules/common/database.h"
 #include "rules/common/persons/studentmoves.h"
+#include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/results/results.h"
 #include "rules/grades/standing/averages.h"
@@ -185,6 +186,8 @@ class TestMarkBook : public QObject {
     row("came before its last day",  // in a plan with small letters
         {"update udeTKB set NgayKt = '2030-01-01', Malop = lower(Malop) where Tuan is null and mahp = '%2'"},
         Process::Normal);
+    row("came in the holidays, and the plan's rows have no days",
+        {"update udeTKB set NgayKt = null", "update udeMaCu set Ngay = '2024-06-25'"}, Process::Deferred);
   }
   void unitsFinishedBeforeSomebodyCame() {
     QFETCH(QStringList, since);
@@ -206,6 +209,23 @@ class TestMarkBook : public QObject {
     };
     QVERIFY(fails(classmate, Period::year(1)) && fails(student, Period::all()));
     QCOMPARE(fails(student, Period::year(1)), state != int(Process::Deferred));
+  }
+
+  /// Where a unit has none, with its final mark.
+  void aDeferralEndsWithTheExam() {
+    const QString student = studentsOf(kMajor + "23A").first();
+    const QString unit = loadMarks({student}).students()[0].rules->plan.front().course.code;
+    db().exec("update udeHocPhan set macongthuc = 'KC99' where mahp = ?", {unit});
+    db().exec(
+        "insert into udeCongThuc (mact, MaDiem, CongThuc) values ('KC99', 'KD98', ''), ('KC99', 'KD10', "
+        "'[KD98]')");
+    db().exec("delete from " + kTable + " where mahs = ? and mahp = ?", {student, unit});
+    db().exec("delete from udeMienThi where mahs = ?", {student});
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 1)", {student, unit});
+    const auto state = [&] { return GetLoaiMienThi(loadMarks({student}).students()[0], unit); };
+    QCOMPARE(state(), Process::Deferred);
+    storeMarks({kMarkSheetCommand, unit, student.left(10)}, {{student, "KD98", 5}});
+    QCOMPARE(state(), Process::Normal);
   }
 
   /// Nobody gets rid of what he has failed by going away and coming back.

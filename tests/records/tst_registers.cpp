@@ -19,6 +19,7 @@
 #include "rules/records/allocation.h"
 #include "rules/records/archive.h"
 #include "rules/records/internships.h"
+#include "rules/records/missedexams.h"
 #include "rules/records/reductions.h"
 #include "rules/records/studentnumbers.h"
 #include "rules/records/students.h"
@@ -461,6 +462,44 @@ class Registers : public QObject {
       QCOMPARE(sql::textsIn(db().query("select mahp from udeMienThi where Loai = 1 order by mahp")),
                deferred);
     }
+  }
+
+  /// Once the term's plan is over, or without its days the term.
+  void whoComesBackWhileMarksComeInIsAskedAboutTheirExams_data() {
+    QTest::addColumn<QDate>("left");
+    QTest::addColumn<QDate>("comes");
+    QTest::addColumn<QString>("changed");
+    QTest::addColumn<bool>("isAsked");
+    const QDate autumn(2025, 10, 1), january(2026, 1, 20), march(2026, 3, 2);
+    const char* withoutDays = "update udeKehoach set NgayKt = null";
+    QTest::newRow("after the plan's last day") << autumn << january << "" << true;
+    QTest::newRow("before it") << autumn << QDate(2026, 1, 10) << "" << false;
+    QTest::newRow("of a plan without days") << autumn << january << withoutDays << false;
+    QTest::newRow("after the term") << autumn << march << withoutDays << true;
+    QTest::newRow("had left when it was over") << january << march << "" << false;
+    QTest::newRow("from another class") << QDate() << march << "" << true;
+    QTest::newRow("into one that began later")
+        << QDate() << march << "update udeLop set NgayBD = '2026-02-20' where Malop = '1010123A21'" << false;
+    QTest::newRow("brought back on the same day")
+        << QDate(2025, 12, 20) << QDate(2025, 12, 20)
+        << "insert into udediem10101 (mahs, mahp, maheso, lan, diem) select s.mahs, p.mahp, 'KD01', 1, 7 "
+           "from "
+           "udeHoSoSV s join udeHocBong p on p.Malop = left(s.mahs, 10) where s.mahs like '1010123A21%' and "
+           "s.mahs <> '1010123A2101' and p.lanhb = 5"
+        << false;
+  }
+  void whoComesBackWhileMarksComeInIsAskedAboutTheirExams() {
+    QFETCH(QDate, left);
+    QFETCH(QDate, comes);
+    QFETCH(QString, changed);
+    const QString student = "1010123A2101";
+    db().exec("delete from udeKhoaThi");
+    db().exec(
+        "delete from udediem10101 where mahs like '1010123A21%' and lan <> 98 and exists (select 1 from "
+        "udeHocBong p where p.Malop = '1010123A21' and p.mahp = udediem10101.mahp and p.lanhb = 5)");
+    if (!changed.isEmpty()) db().exec(changed);
+    sys::setToday(comes);
+    QTEST(!records::missedExams({{student, left}}).isEmpty(), "isAsked");
   }
 
   /// Unless most of his new class have a score in the term, not counting who has left.

@@ -1,6 +1,7 @@
 #include "windows/catalog/classstudyplan.h"
 
 #include "grid/listing.h"
+#include "rules/catalog/formerunits.h"
 #include "rules/common/codes.h"
 #include "rules/common/joining.h"
 #include "rules/common/lookups/catalogue.h"
@@ -199,8 +200,8 @@ void udeHocBong::tickTerm(int row, int column) {
 
 /// What the class has begun to study stays where it was, with its lessons and the transcripts of that term.
 /// What it hasn't studied doesn't get into a term that the class has behind it: nobody would have marks
-/// there, and the whole class would lose that term's result. Those that move are named, too: somebody may
-/// have put them into another term by hand.
+/// there, and the whole class would lose that term's result. Nor does what it studies under a former code.
+/// Those that move are named, too: somebody may have put them into another term by hand.
 void udeHocBong::ChuyenKhungNganh() {
   const catalog::TaughtUnits taught({Malop_});
   const auto isTaughtIn = [&](int row, int term) {
@@ -216,7 +217,8 @@ void udeHocBong::ChuyenKhungNganh() {
         studied[course.code] += term;
       }
   if (firstAhead && grades::openClasses(book, grades::Period::term(firstAhead)).isEmpty()) ++firstAhead;
-  QList<int> staying, late, moved;
+  const catalog::FormerUnits former(Malop_);
+  QList<int> staying, renewed, late, moved;
   {
     const grid::Grid::Loading loading(*grid_);
     for (int row = 1; row <= grid_->rowCount(); ++row) {
@@ -227,6 +229,8 @@ void udeHocBong::ChuyenKhungNganh() {
       if (terms == QSet<int>{ofMajor}) continue;
       if (std::ranges::any_of(terms, [&](int term) { return isTaughtIn(row, term); })) {
         staying += row;
+      } else if (terms.isEmpty() && former.isRenewed(Malop_, grid_->rowKey(row))) {
+        renewed += row;
       } else if (ofMajor < firstAhead) {
         late += row;
       } else {
@@ -239,6 +243,7 @@ void udeHocBong::ChuyenKhungNganh() {
   QStringList told;
   for (const auto& [rows, what] :
        {std::pair(staying, "Lớp đang học hoặc đã học những học phần sau nên vẫn giữ học kỳ cũ:"),
+        {renewed, "Lớp đã có những học phần sau theo mã cũ, nên mã mới không vào kế hoạch của lớp:"},
         {late,
          "Khung chương trình xếp những học phần sau vào học kỳ mà lớp đã qua, nên kế hoạch của lớp giữ "
          "nguyên. Học phần nào lớp đã học hoặc sẽ học thì đánh dấu học kỳ đó:"},

@@ -73,6 +73,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void LuuViewWeb();
   QString entryRefusal(int row, const QString& column);
   void Savediem(const QList<marksheet::EditedCell>& cells);
+  void tellOfNewStudies(const QList<grades::MarkEdit>& entered);
   void showLines(const QList<grades::MarkLine>& lines);
 
   // The sheet of the graduation exam

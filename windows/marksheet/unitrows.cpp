@@ -16,6 +16,7 @@
 #include "rules/exams/register/eligibility.h"
 #include "rules/exams/roommarks.h"
 #include "rules/grades/entry/markentry.h"
+#include "rules/marksheet/restudies.h"
 #include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/testcolumns.h"
 #include "windows/base/gridhelpers.h"
@@ -334,6 +335,22 @@ QString udeDiemNhap_QD22::entryRefusal(int row, const QString& key) {
   return column ? gate_->refusal(lines_[student], *column) : gate_->refusal(lines_[student]);
 }
 
+/// Before the tests it is rather an old exam whose mark somebody corrects.
+void udeDiemNhap_QD22::tellOfNewStudies(const QList<grades::MarkEdit>& entered) {
+  Remarks again;
+  for (const grades::MarkEdit& edit : entered) {
+    const MarkLine line = lines_.value(edit.student);
+    if (edit.mark && line.studiesAgain && sheet_.column(edit.column)->isExam() &&
+        marksheet::lacksTests(sheet_, line))
+      again.insert(edit.student, "Đang học lại, điểm thi này tính cho lần học mới");
+  }
+  if (!again.isEmpty())
+    ShowInfoMsg(
+        linesOf(again).join('\n') +
+        "\nĐể sửa điểm thi của lần học trước: xóa điểm này, bỏ dấu \"Học lại(HL)\" trong \"Quá trình học "
+        "tập\" rồi nhập lại.");
+}
+
 void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
   QList<grades::MarkEdit> marks;
   QMap<QString, QString> notes, seenNotes;
@@ -366,6 +383,7 @@ void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
   if (!decided.kept.isEmpty()) grid::Grid::refuse({});
   entries_.append(action);
   showLines(stored);
+  if (rows_ == Rows::Owner && !isGroup(owner_)) tellOfNewStudies(marks);
   // A note alone brings no line, nor does who was left out.
   QStringList others = codes.keys();
   for (const MarkLine& line : std::as_const(stored)) others.removeAll(line.student);

@@ -125,6 +125,13 @@ QString GetMaDiemTrongSo(const QString& unit, double weight) {
 }
 
 SchoolClass GetThongTinLop(const QString& code) { return classes()[code.left(kClassCode)]; }
+
+bool isLaterIntake(const QString& code, const QString& other) {
+  if (cohortOf(code) != cohortOf(other)) return cohortYear(code) > cohortYear(other);
+  const QDate ends = GetThongTinLop(other).ends;
+  return ends.isValid() && GetThongTinLop(code).begins > ends;
+}
+
 QString GetNamHocLop(const QString& code) { return GetThongTinLop(code).years; }
 QString GetKhoaLop(const QString& code) { return GetThongTinLop(code).cohort; }
 

@@ -64,6 +64,12 @@ struct SchoolClass {
 };
 /// The class whose code this is, or that a student's code begins with.
 SchoolClass GetThongTinLop(const QString& code);
+/// Whether a class is of a later intake than another: of a later year, or, since short courses have several
+/// in one, begun after the other's end.
+bool isLaterIntake(const QString& code, const QString& other);
+inline bool isSameIntake(const QString& code, const QString& other) {
+  return !isLaterIntake(code, other) && !isLaterIntake(other, code);
+}
 QString GetNamHocLop(const QString& code);
 QString GetKhoaLop(const QString& code);
 /// Name of a course-unit group.

@@ -27,3 +27,7 @@ inline QDate dayAfterTerm(int term, const QString& code) {
   const SchoolTerm when = GetNamHocTuHocKy(term, code);
   return {when.year.toInt() + 1, when.term == 1 ? 2 : kFirstMonthOfPapers, 1};
 }
+
+/// The last day of a class's term with its exams: that of the term's training plan, or of the term where the
+/// plan has none. What a class has in a term before it began, it takes in the next.
+QDate lastDayOfTerm(int term, const QString& code);

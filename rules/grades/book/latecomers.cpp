@@ -1,17 +1,23 @@
 #include "rules/grades/book/latecomers.h"
 
+#include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/runningyear.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/grades/book/graduates.h"
 
 namespace grades {
 namespace {
 
-/// The codes that somebody had before, by the day on which he gave each up.
-using FormerCodes = QMap<QDate, QString>;
+/// The codes that somebody had before, by the day on which he gave each up; of several on one day the first
+/// comes first.
+using FormerCodes = QMultiMap<QDate, QString>;
 
-/// By student; only of those who have changed their majors.
+/// By student.
 QHash<QString, FormerCodes> formerCodes(const std::vector<StudentMarks>& students) {
   QHash<QString, FormerCodes> codes;
   if (!db().tableExists("udeMaCu")) return codes;
@@ -30,12 +36,41 @@ QHash<QString, FormerCodes> formerCodes(const std::vector<StudentMarks>& student
     }
     owners = earlier;
   }
-  codes.removeIf([](const auto& one) {
-    return std::ranges::all_of(*one, [&](const QString& code) {
-      return isApplicant(code) || code.left(kMajorCode) == one.key().left(kMajorCode);
-    });
-  });
   return codes;
+}
+
+/// Not of a graduate who goes on, nor of a class that has moved as a whole, where nobody else studies or has
+/// graduated: their marks are brought for good.
+void countTermsBefore(std::vector<StudentMarks>& students, const QHash<QString, FormerCodes>& former) {
+  constexpr int kAll = 255;
+  struct Earlier {
+    StudentMarks* student;
+    QString code;
+    int terms;
+  };
+  QList<Earlier> earlier;
+  QStringList classes;
+  for (StudentMarks& student : students)
+    for (const auto& [day, code] : former.value(student.code).asKeyValueRange()) {
+      if (isApplicant(code) || !isLaterIntake(student.code, code)) continue;
+      int begun = 0;
+      while (dayAfterTerm(begun, code) <= day) ++begun;
+      earlier += {&student, code, cohortOf(code) == cohortOf(student.code) ? kAll : begun};
+      classes += code.left(kClassCode);
+    }
+  if (earlier.isEmpty()) return;
+  classes.removeDuplicates();
+  QSet<QString> graduates, goingOn;  // these are classes
+  const Condition theirs = inClasses("mahs", classes);
+  for (const sql::Row row :
+       db().query("select mahs, luu, lydoluu from udeHoSoSV where " + theirs.sql, theirs.values)) {
+    const bool hasGraduated = row.flag(1) && isGraduation(row.text(2));
+    if (hasGraduated) graduates += lookupKey(row.text(0));
+    if (hasGraduated || !row.flag(1)) goingOn += classKey(row.text(0));
+  }
+  for (const auto& [student, code, terms] : std::as_const(earlier))
+    if (!graduates.contains(lookupKey(code)) && goingOn.contains(classKey(code)))
+      student->termsBefore = std::max(student->termsBefore, terms);
 }
 
 /// The last days on which classes study their units, by both codes, as far as their plans tell.
@@ -61,8 +96,14 @@ QSet<QString> takenInGroups(const QStringList& students) {
 
 }  // namespace
 
-void deferFinishedUnits(std::vector<StudentMarks>& students) {
-  const QHash<QString, FormerCodes> former = formerCodes(students);
+void judgeNewcomers(std::vector<StudentMarks>& students) {
+  QHash<QString, FormerCodes> former = formerCodes(students);
+  countTermsBefore(students, former);
+  former.removeIf([](const auto& one) {  // who hasn't changed his major
+    return std::ranges::all_of(*one, [&](const QString& code) {
+      return isApplicant(code) || code.left(kMajorCode) == one.key().left(kMajorCode);
+    });
+  });
   if (former.isEmpty()) return;
   const auto wasThere = [&](const StudentMarks& student, QDate day) {
     const auto codes = former.constFind(student.code);
@@ -86,7 +127,7 @@ void deferFinishedUnits(std::vector<StudentMarks>& students) {
     if (!former.contains(student.code)) continue;
     for (const auto& [term, course] : student.rules->plan) {
       const QString& unit = course.code;
-      const QDate end = ends.value(student.rules->code + unit, dayAfterTerm(term, student.code).addDays(-1));
+      const QDate end = ends.value(student.rules->code + unit, lastDayOfTerm(term, student.code));
       const ProcessEntry entry = student.process.value(unit);
       if (entry.state != Process::Normal || student.setAside.contains(unit) || wasThere(student, end) ||
           !classWasThere(*student.rules, end))

@@ -215,12 +215,8 @@ void readProcess(QHash<QString, StudentMarks*>& students, const Condition& aroun
 
 /// Who has sat a deferred exam in the end is a candidate like the others, whatever the register still says.
 void endDeferrals(StudentMarks& student) {
-  constexpr MarkKind kSittings[] = {MarkKind::FirstSitting, MarkKind::SecondSitting, MarkKind::ThirdSitting};
   for (const auto& [unit, entry] : student.process.asKeyValueRange())
-    if (entry.state == Process::Deferred && !entry.studiesAgain &&
-        std::ranges::any_of(kSittings, [&](MarkKind kind) {
-          return GetDiemMon(student.marks(unit), kind, false).value.has_value();
-        }))
+    if (entry.state == Process::Deferred && !entry.studiesAgain && hasSat(student, unit, false))
       entry.state = Process::Normal;
 }
 
@@ -340,7 +336,7 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
     for (StudentMarks& student : students) sheets.read(student);
   }
   readProcess(byCode, theirs);
-  if (wholeClasses) deferFinishedUnits(students);
+  if (wholeClasses) judgeNewcomers(students);
   for (StudentMarks& student : students) {
     postponeRestudies(student);
     endDeferrals(student);

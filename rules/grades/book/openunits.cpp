@@ -2,6 +2,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/runningyear.h"
 
 namespace grades {
 namespace {
@@ -26,8 +27,15 @@ QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const Stu
       return std::ranges::any_of(
           substitutes, [&](const QString& unit) { return GetLoaiMienThi(student, unit) == Process::Banned; });
     };
-    size_t examined = 0, waiting = 0, barred = 0, gone = 0;
+    const auto repeats = [&](const StudentMarks& student) {
+      return planned.term <= student.termsBefore && lastDayOfTerm(planned.term, rules.code) >= sys::today();
+    };
+    size_t examined = 0, waiting = 0, barred = 0, gone = 0, repeating = 0;
     for (const StudentMarks* student : wholeClass) {
+      if (repeats(*student)) {
+        ++repeating;
+        continue;
+      }
       if (!countsFor(*student, planned, Period::term(planned.term))) continue;
       if (std::ranges::any_of(substitutes, [&](const QString& unit) { return hasSat(*student, unit); }))
         ++examined;
@@ -35,7 +43,7 @@ QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const Stu
         ++(student->archived ? gone : isBarred(*student) ? barred : waiting);
       if (2 * examined >= wholeClass.size()) break;
     }
-    if (waiting > examined || (examined + barred == 0 && gone > 0)) open += course.code;
+    if (waiting > examined || (examined + barred == 0 && gone + repeating > 0)) open += course.code;
   }
   return open;
 }
@@ -45,6 +53,14 @@ QSet<QString> openUnitsOf(const StudentMarks& student) {
   for (const QString& planned : student.rules->open)
     for (const QString& unit : student.major().substitutes.value(planned, {planned})) units += unit;
   return units;
+}
+
+bool repeatsWithClass(const StudentMarks& student, const QString& unit) {
+  return std::ranges::any_of(student.rules->plan, [&](const PlannedUnit& planned) {
+    const QString& code = planned.course.code;
+    return planned.term <= student.termsBefore && student.rules->open.contains(code) &&
+           student.major().substitutes.value(code, {code}).contains(unit);
+  });
 }
 
 bool isOpen(const StudentMarks& student, Period period) {

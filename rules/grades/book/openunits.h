@@ -10,10 +10,16 @@ namespace grades {
 /// The planned units in which fewer than half of the class have an exam mark or one brought from elsewhere;
 /// where the unit has no exam, a final mark. Only those count whom the unit counts for, who haven't left
 /// before it, and who aren't banned from it. Conditional units are among them, but keep no period open.
+/// Until a term is over, whoever has studied it with an earlier intake tells nothing of its exams: without
+/// anybody else they are still to come.
 QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const StudentMarks*>& wholeClass);
 
 /// The units whose exam the student's class has still before it, with those that may take their place.
 QSet<QString> openUnitsOf(const StudentMarks& student);
+
+/// Whether he has come from an earlier intake, and has the exam of a unit that he studied there before him
+/// once more.
+bool repeatsWithClass(const StudentMarks& student, const QString& unit);
 
 /// Whether a unit that counts for the student keeps the period from having results.
 bool isOpen(const StudentMarks& student, Period period);

@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/condition.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/book/openunits.h"
@@ -78,7 +79,7 @@ void moveRolls(const QList<MovedRoll>& rolls, Along more) {
 
 ClassRolls::ClassRolls(QStringList students, const QString& classCode) {
   students.removeIf([&](const QString& student) {
-    return isApplicant(student) || isApplicant(classCode) || cohortOf(student) == cohortOf(classCode);
+    return isApplicant(student) || isApplicant(classCode) || isSameIntake(student, classCode);
   });
   for (const StudentMarks& student : loadMarks(students)) open_.insert(student.code, openUnitsOf(student));
 }

@@ -21,7 +21,7 @@ struct MovedRoll {
 enum class Along : quint8 { Nothing, Retake, Deferral };
 void moveRolls(const QList<MovedRoll>& rolls, Along more);
 
-/// What students missed with the class that they leave for one of another cohort. Made before they move.
+/// What students missed with the class that they leave for one of another intake. Made before they move.
 ///
 /// Where one of the two classes has still to sit a unit's exam, the roll stays with the old one, as that of a
 /// study group does that somebody leaves. With the new class he begins without absences and without a

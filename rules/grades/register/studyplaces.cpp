@@ -271,9 +271,12 @@ QStringList haveBegun(const QString& unit, QStringList students) {
 QStringList studyAgainInClass(const QString& unit, QStringList students) {
   const QHash<QString, StudyPlaces> places = placesOf(unit, students);
   const MarkRows marks(students, {unit});
+  QStringList repeating;
+  for (const StudentMarks& student : loadMarks(students))
+    if (repeatsWithClass(student, unit)) repeating += student.code;
   students.removeIf([&](const QString& student) {
     const QStringList owners = places.value(student).owners;
-    return owners.isEmpty() ? marks.marks(student, unit).isEmpty()
+    return owners.isEmpty() ? marks.marks(student, unit).isEmpty() && !repeating.contains(student)
                             : !owners.contains(student.left(kClassCode));
   });
   return students;

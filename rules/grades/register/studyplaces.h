@@ -73,7 +73,8 @@ QHash<QString, int> sittingsBefore(const QString& unit, const QStringList& stude
 QStringList haveBegun(const QString& unit, QStringList students);
 
 /// Among the students registered for it those who study the unit again with their own class: they have their
-/// place there, or new marks and no place. Of the others the class's roll tells what they missed before.
+/// place there, or new marks and no place, or have come from an earlier intake and the class has the exam
+/// still before it. Of the others the class's roll tells what they missed before.
 QStringList studyAgainInClass(const QString& unit, QStringList students);
 
 /// Inside a transaction, once they are its members: whoever studied the unit again with a class does so here
