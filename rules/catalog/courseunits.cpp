@@ -48,7 +48,7 @@ QMultiHash<QString, QString> unitsOfStudents(const QStringList& units,
     if (const QString table = markTable(major); !table.isEmpty())
       for (const sql::InList& some : sql::inLists(units))
         for (const sql::Row row : db().query(
-                 "select m.mahs, m.mahp from " + table +
+                 "select distinct m.mahs, m.mahp from " + table +
                      " m join udeHoSoSV s on s.mahs = m.mahs join udeHocBong p on p.Malop = left(m.mahs, 10) "
                      "and p.mahp = m.mahp where p.lanhb > 0 and isnull(s.luu, 0) = 0 and m.lan = 100 and "
                      "m.diem is not null and m.mahp in " +

@@ -384,9 +384,14 @@ class Catalogues : public QObject {
     courses.DoToolBar("savehp");
     QVERIFY(!courses.hasChanges());
     courses.grid().editCell(row, "Heso", "4");
+    const QString finals = "from udediem10101 where mahp = ? and lan = 100 and mahs like '1010124A21%'",
+                  marked = one("select count(distinct mahs) " + finals, {unit});
+    db().exec("insert into udediem10101 (mahs, mahp, lan, diem) select mahs, mahp, lan, diem " + finals,
+              {unit});
     answers.give(false);
     courses.DoToolBar("savehp");
-    QVERIFY2(answers.shown.last().contains("người đang học đã có điểm"), qPrintable(answers.shown.last()));
+    QVERIFY2(answers.shown.last().contains(": " + marked + " người đang học đã có điểm"),
+             qPrintable(answers.shown.last()));
     QVERIFY(courses.hasChanges());
     db().exec("delete from udediem10101 where mahp = ?", {unit});
     courses.DoToolBar("savehp");

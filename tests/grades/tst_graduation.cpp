@@ -86,6 +86,18 @@ class TestGraduation : public QObject {
     QCOMPARE(XepLoaiTotNghiepTN(c.student, 9.1), retaken ? Rank::Good : Rank::Excellent);
   }
 
+  /// Earlier versions have stored it as one. Where marks tell of no later round, somebody has entered that.
+  void aFirstExamInTheSecondRoundIsNoRetake() {
+    OneClass c = exam("31", {8}, {});
+    UnitMarks& marks = c.student.units["TN"];
+    marks.push_back({.component = "9999", .lan = Lan::Final, .value = 8});
+    QVERIFY(CoThiLaiTN(c.student));
+    marks.push_back({.component = "T22", .value = 8});
+    QVERIFY(!CoThiLaiTN(c.student));
+    marks.push_back({.component = "TN2", .value = 4});
+    QVERIFY(CoThiLaiTN(c.student));
+  }
+
   void newRegulation_data() {
     QTest::addColumn<double>("average");
     QTest::addColumn<QList<double>>("first");

@@ -31,7 +31,8 @@ FormulaSet formulaNamed(const QString& name) {
              {"KD10", "[KD01]", "0.0", 100}}};
   if (name == "named parts")
     return {{{"KD98", "", "0.0", 98},
-             {"KDA", "", "0.0", 0.1},
+             {"KDC", "", "0.0", 0},
+             {"KDA", "[KDC]", "0.0", 0.1},
              {"KDB", "", "0.0", 0.2},
              {"KD01", "[KDA]*0.3+[KDB]*0.3", "0.0", 1},
              {"KD10", "[KD98]*0.4+[KDA]*0.3+[KDB]*0.3", "0.0", 100}}};
@@ -41,6 +42,21 @@ FormulaSet formulaNamed(const QString& name) {
              {"KDLT", "([KDA]+[KDB])/2", "0.0", 0},
              {"KDTH", "", "0.0", 0},
              {"KD01", "([KDLT]+[KDTH])/2", "0.0", 1},
+             {"KDC", "", "0.0", 0},
+             {"KDLT2", "[KDC]", "0.0", 0},
+             {"KDTH2", "", "0.0", 0},
+             {"KD02", "([KDLT2]+[KDTH2])/2", "0.0", 2},
+             {"KD10", "[KD01]", "0.0", 100}}};
+  if (name == "bonus")
+    return {{{"KDA", "", "0.0", 0},
+             {"KDLT", "[KDA]", "0.0", 0.1},
+             {"KDTH", "", "0.0", 0.2},
+             {"KDB", "", "0.0", 0},
+             {"KD01", "([KDLT]+[KDTH])/2+[KDB]", "0.0", 1},
+             {"KDC", "", "0.0", 0},
+             {"KDLT2", "[KDC]", "0.0", 1.1},
+             {"KDTH2", "", "0.0", 1.2},
+             {"KD02", "([KDLT2]+[KDTH2])/2", "0.0", 2},
              {"KD10", "[KD01]", "0.0", 100}}};
   return {{{"KD98", "", "0.0", 98},
            {"KD01", "", "0.0", 1},
@@ -153,6 +169,21 @@ class MarkStore : public QObject {
     QTest::newRow("an examiner's mark emptied") << "two examiners"
                                                 << "KDTH=8 KDA=6 KDB=5 KDB="
                                                 << "KDA=6 KDTH=8";
+    QTest::newRow("half a retake") << "two examiners"
+                                   << "KDTH=4 KDA=3 KDB=2 KDTH2=8"
+                                   << "KD01=3.3 KD10=3.3 KDA=3 KDB=2 KDLT=2.5 KDTH2=8 KDTH=4";
+    QTest::newRow("a part's whole mark") << "two examiners"
+                                         << "KDLT=7 KDTH=8"
+                                         << "KD01=7.5 KD10=7.5 KDLT=7 KDTH=8";
+    QTest::newRow("without a bonus") << "bonus"
+                                     << "KDA=6 KDTH=8"
+                                     << "KD01=7 KD10=7 KDA=6 KDLT=6 KDTH=8";
+    QTest::newRow("a bonus for half an exam") << "bonus"
+                                              << "KDTH=8 KDB=1"
+                                              << "KDB=1 KDTH=8";
+    QTest::newRow("computed part carried") << "bonus"
+                                           << "KDTH=2 KDTH2=8 KDA=6"
+                                           << "KD01=4 KD02=7 KD10=7 KDA=6 KDLT=6 KDTH2=8 KDTH=2";
     QTest::newRow("the last part emptied") << "parts"
                                            << "KD01=7 KDC=6 KDD=8 KDC= KDD="
                                            << "KD01=7 KD10=7";

@@ -69,7 +69,8 @@ constexpr struct {
   const char* group;
   const char* text;
 } kHelp[] = {
-    {"KD", "Trọng số: 0,1 và 0,2 = phần lý thuyết và thực hành của thi lần 1; 1,1 và 1,2 = của thi lần 2; "
+    {"KD", "Trọng số: 0,1 và 0,2 = phần lý thuyết và thực hành của thi lần 1 (nếu để trống, mọi cột trong công thức "
+           "thi lần 1 phải có điểm thì mới tính); 1,1 và 1,2 = của thi lần 2; "
            "1 = điểm thi lần 1; 2 = điểm thi lần 2; 91 = trung bình hệ số 1; 92 = trung bình hệ số 2; "
            "97 = trung bình sau thi lần 2; 98 = trung bình kiểm tra; 99 = trung bình lần 1; 100 = điểm tổng kết"},
     {"KL", "Trọng số là mức kỷ luật, từ 1 đến 4; khiển trách là 0,5, không hạ xếp loại"},

@@ -16,18 +16,6 @@ const QString kGraduation = "TN";
 
 bool isTotal(const MarkRow& row) { return row.lan == Lan::Final; }
 
-/// A later round is a retake only for who has sat the subject, or failed any, in one before.
-bool hasRetaken(const Marks& marks) {
-  const auto roundOf = [](const QString& key) {
-    return key.startsWith(kGraduation) ? 1 : key.mid(1, 1).toInt();
-  };
-  for (const auto& [key, mark] : marks.asKeyValueRange())
-    for (const auto& [earlier, before] : marks.asKeyValueRange())
-      if (mark > 0 && roundOf(earlier) < roundOf(key) && (earlier.mid(2) == key.mid(2) || before < kPass))
-        return true;
-  return false;
-}
-
 }  // namespace
 
 QString attemptKey(int attempt, const QString& subject) {
@@ -111,7 +99,7 @@ const GraduationSubject* GraduationSheet::subject(const QString& student, const 
 }
 
 void GraduationSheet::diemTongKetTotNghiep(GraduationLine& line) const {
-  line.retaken = hasRetaken(line.marks);
+  line.retaken = hasRetaken(line.marks).value_or(false);
   const auto bestMark = [&](const GraduationSubject& subject) {
     double best = 0;
     for (int attempt = 1; attempt <= kGraduationAttempts; ++attempt)

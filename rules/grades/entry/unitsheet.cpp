@@ -451,7 +451,8 @@ QString UnitSheet::replacedBy(const QString& student, const MarkColumn& column,
   if (const MarkColumn* final = columnOfWeight(Lan::Final); final && goes(*final))
     return final->text(markOf(typed, final->key));
   for (const MarkColumn& whole : columns_)
-    if (whole.isExam() && goes(whole)) return whole.caption + ' ' + whole.text(markOf(typed, whole.key));
+    if (whole.weight <= Lan::Third && goes(whole))
+      return whole.caption + ' ' + whole.text(markOf(typed, whole.key));
   return {};
 }
 

@@ -14,6 +14,8 @@ bool isSitting(double weight) {
   return weight == Lan::First || weight == Lan::Second || weight == Lan::Third;
 }
 
+bool isPart(double weight) { return weight < Lan::Third && !isSitting(weight); }
+
 double rounded(double mark, const FormulaRow& row) { return sys::formatNumber(mark, row.pattern).toDouble(); }
 
 /// "[KD98]+[KD01]*3": the exam counts three times.
@@ -51,9 +53,9 @@ QString columnKey(const QString& stored) {
 }
 
 RowFormulas::RowFormulas(FormulaSet set) : set_(std::move(set)) {
-  const FormulaRow* exam = set_.ofWeight(Lan::First);
-  const QSet<QString> ofExam =
-      exam ? set_.neededBy(exam->component) + QSet{exam->component} : QSet<QString>();
+  QSet<QString> ofExams;
+  for (const FormulaRow& row : std::as_const(set_.rows))
+    if (isSitting(row.weight)) ofExams += set_.neededBy(row.component) + QSet{row.component};
   QStringList placed;
   const std::function<void(const FormulaRow&)> place = [&](const FormulaRow& row) {
     if (!row.isComputed() || placed.contains(row.component)) return;
@@ -74,11 +76,8 @@ RowFormulas::RowFormulas(FormulaSet set) : set_(std::move(set)) {
       }
       step.examCoefficients[i] = examCoefficient(text);
     }
-    if (row.weight <= Lan::First && ofExam.contains(row.component))
-      for (const QString& operand : operandsOf(row.text))
-        if (const FormulaRow* part = set_.find(operand); part && part->weight < Lan::First)
-          step.parts += part->component;
-    step.ofExam = isSitting(row.weight) || !step.parts.isEmpty();
+    step.ofExam = row.weight <= Lan::Third && ofExams.contains(row.component);
+    if (step.ofExam) step.parts = partsIn(row);
     steps_.push_back(std::move(step));
   };
   // The final mark comes last in any case: it looks at all sittings, whatever it names.
@@ -92,6 +91,14 @@ RowFormulas::RowFormulas(FormulaSet set) : set_(std::move(set)) {
     mean_ = *mean;
   else if (!set_.rows.isEmpty() && set_.rows.first().weight > Lan::Third && !set_.rows.first().isComputed())
     mean_ = set_.rows.first();
+}
+
+QStringList RowFormulas::partsIn(const FormulaRow& exam) const {
+  QStringList all, weighed;
+  for (const QString& operand : operandsOf(exam.text))
+    if (const FormulaRow* part = set_.find(operand); part && isPart(part->weight))
+      (part->weight > 0 ? weighed : all) += part->component;
+  return weighed.isEmpty() ? all : weighed;
 }
 
 RowFormulas usableFormulas(const FormulaSet& set) {
@@ -113,7 +120,7 @@ bool RowFormulas::hasUnknownOperands() const {
 bool RowFormulas::enter(Marks& marks, const QString& key, std::optional<double> mark, double passMark) const {
   const Marks given = this->given(marks, passMark);
   const FormulaRow* row = set_.find(key);
-  const QStringList whole = wholeSittings(marks);
+  const QStringList whole = wholeMarks(marks);
   if (mark)
     marks[key] = row ? rounded(*mark, *row) : sys::roundHalfUp(*mark, 1);
   else
@@ -126,14 +133,12 @@ bool RowFormulas::enter(Marks& marks, const QString& key, std::optional<double> 
   }
   // Parts take the place of a whole exam. One that is emptied takes along only the sitting that it made.
   QStringList entered{key};
+  const auto isEntered = [&](const QString& part) { return entered.contains(part); };
   for (const Step& step : steps_) {
     const QString& made = step.row.component;
-    const auto isNamed = [&](const QString& one) {
-      return step.formulas[0].operands().contains(one, Qt::CaseInsensitive);
-    };
-    if (!step.ofExam || std::ranges::none_of(entered, isNamed) || (!mark && whole.contains(made))) continue;
+    if (std::ranges::none_of(step.parts, isEntered) || (!mark && whole.contains(made))) continue;
     marks.remove(made);
-    if (!isSitting(step.row.weight)) entered += made;  // a part itself
+    entered += made;
   }
   const Tests tests = TinhDiemTBKiemTra(marks, key);
   const bool hasValues = TinhDiemDong(marks, tests, passMark);
@@ -145,7 +150,7 @@ bool RowFormulas::recompute(Marks& marks, double passMark, QHash<QString, QStrin
   const bool typed = hasTypedMark(marks);
   const Marks given = !typed || awaitsExam(marks) ? this->given(marks, passMark) : Marks();
   bool computed = true;
-  if (typed || !wholeSittings(marks).isEmpty()) {
+  if (typed || !wholeMarks(marks).isEmpty()) {
     const Tests tests = TinhDiemTBKiemTra(marks, {});
     computed = TinhDiemDong(marks, tests, passMark, failures);
   }
@@ -211,23 +216,23 @@ bool RowFormulas::isComplete(const UnitMarks& rows) const {
 
 bool RowFormulas::isWhole(const Step& step, const Marks& marks) const {
   const double mark = marks.value(step.row.component);
-  if (!isSitting(step.row.weight) || mark <= 0) return false;
+  if (!step.ofExam || mark <= 0) return false;
   const QStringList& parts = step.formulas[0].operands();
   const auto isMarked = [&](const QString& part) {
     return marks.contains(columnKey(part)) || columnKey(part) == mean_.component;
   };
   if (std::ranges::none_of(parts, isMarked)) return true;
-  // Beside half of them it may be what earlier versions made of that.
+  // Beside half of them it may be what earlier versions made of that, or a second one with a part carried.
   const auto read = [&](const QString& part) { return marks.value(columnKey(part)); };
-  return !std::ranges::all_of(step.parts, isMarked) &&
+  return step.row.weight != Lan::Second && !std::ranges::all_of(step.parts, isMarked) &&
          mark != rounded(step.formulas[0].value(read), step.row);
 }
 
 bool RowFormulas::isWhole(const QString& key, const Marks& marks) const {
-  return wholeSittings(marks).contains(key);
+  return wholeMarks(marks).contains(key);
 }
 
-QStringList RowFormulas::wholeSittings(const Marks& marks) const {
+QStringList RowFormulas::wholeMarks(const Marks& marks) const {
   QStringList sittings;
   for (const Step& step : steps_)
     if (isWhole(step, marks)) sittings += step.row.component;
@@ -360,26 +365,29 @@ bool RowFormulas::staysEmpty(const Step& step, const Marks& marks) const {
 
 bool RowFormulas::TinhDiemDong(Marks& marks, const Tests& tests, double passMark,
                                QHash<QString, QString>* failures) const {
-  Marks operands = ChuyenDiemThanhPhan(marks, passMark);
-  const QStringList whole = wholeSittings(operands);
+  const QStringList whole = wholeMarks(marks);
   const bool typed = hasTypedMark(marks) || !whole.isEmpty();
-  // Averages that name the parts of a whole exam find its mark in each.
-  for (const Step& step : steps_)
-    if (whole.contains(step.row.component))
-      for (const QString& part : step.formulas[0].operands())
-        operands[columnKey(part)] = operands.value(step.row.component);
+  const auto readBy = [&](const Step& step) {
+    if (isPart(step.row.weight)) return marks;
+    Marks operands = ChuyenDiemThanhPhan(marks, passMark);
+    if (step.ofExam) return operands;
+    // Averages that name the parts of a whole exam find its mark in each.
+    for (const QString& exam : whole)
+      for (const QString& part : set_.neededBy(exam))
+        if (isPart(set_.find(part)->weight)) operands[part] = operands.value(exam);
+    return operands;
+  };
   bool computed = true;
   for (const Step& step : steps_) {
     const QString& key = step.row.component;
     if (whole.contains(key)) continue;
+    const Marks operands = readBy(step);
     if (!typed || staysEmpty(step, operands)) {
       marks.remove(key);
-      operands.remove(key);
       continue;
     }
     try {
-      const double mark = tinhdiemTKHP(step, operands, tests);
-      marks[key] = operands[key] = mark;
+      marks[key] = tinhdiemTKHP(step, operands, tests);
     } catch (const FormulaError& error) {
       computed = false;
       if (failures) failures->insert(key, error.message());

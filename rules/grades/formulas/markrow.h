@@ -52,9 +52,9 @@ class RowFormulas {
   /// a typed one when more come, so none is added before the exam. `fromWeb` says that they have: theirs is
   /// computed anew.
   bool recomputeStored(Marks& marks, double passMark, QHash<QString, QString>* failures, bool fromWeb) const;
-  /// Whether a sitting that is computed from parts has a mark that they don't make: they are missing. It was
-  /// typed or brought along, and counts like a typed one until a part is entered. A 0 may stand for no
-  /// sitting.
+  /// Whether a sitting that is computed from parts, or a part that is, has a mark that they don't make: they
+  /// are missing. It was typed or brought along, and counts like a typed one until a part is entered. A 0 may
+  /// stand for no sitting.
   bool isWhole(const QString& key, const Marks& marks) const;
   /// From the web come tests and exams alone, also of retakes. Puts beside a student's rows what the formula
   /// makes of them.
@@ -77,10 +77,8 @@ class RowFormulas {
     /// The final mark has one for each sitting that may be the best; the others only the first.
     std::array<Formula, 3> formulas;
     std::array<int, 3> examCoefficients{};  ///< of elementary formulas
-    /// Without which a first sitting has no mark. A part may have its own, such as two examiners' marks. As
-    /// few schools give parts their weights, every column below a sitting is one.
-    QStringList parts;
-    bool ofExam = false;  ///< a sitting, or a part that is computed
+    bool ofExam = false;  ///< a sitting, or a part that is computed, such as from two examiners' marks
+    QStringList parts;    ///< without which that has no mark
   };
   /// What stands behind the mean: elementary formulas count the tests one by one.
   struct Tests {
@@ -88,9 +86,12 @@ class RowFormulas {
     int count = 0;
   };
 
+  /// As few schools give parts their weights, every column below the sittings is one. Only beside others that
+  /// have theirs, one without is a bonus.
+  QStringList partsIn(const FormulaRow& exam) const;
   bool hasTypedMark(const Marks& marks) const;
   bool isWhole(const Step& step, const Marks& marks) const;
-  QStringList wholeSittings(const Marks& marks) const;
+  QStringList wholeMarks(const Marks& marks) const;
   bool isSat(int sitting, const Marks& marks) const;
   Marks computed(Marks marks, double passMark) const;     ///< with the averages that the formula makes
   bool isOfFirstSitting(double final, Marks made) const;  ///< made by the formula, without a later retake

@@ -120,10 +120,30 @@ bool isExamined(const StudentMarks& student) {
                              [&](const GraduationComponent& one) { return isMarked(student, one); });
 }
 
+std::optional<bool> hasRetaken(const QHash<QString, double>& marks) {
+  const auto roundOf = [](const QString& key) {
+    return key.startsWith(kGraduation) ? 1 : key.mid(1, 1).toInt();
+  };
+  std::optional<bool> retaken;
+  for (const auto& [key, mark] : marks.asKeyValueRange()) {
+    if (roundOf(key) == 1 || mark <= 0) continue;
+    retaken = retaken.value_or(false);
+    for (const auto& [earlier, before] : marks.asKeyValueRange())
+      if (roundOf(earlier) < roundOf(key) && (earlier.mid(2) == key.mid(2) || before < kPass)) return true;
+  }
+  return retaken;
+}
+
 GraduationMark GetDiemTN(const StudentMarks& student) {
   const MarkRow* row = resultRow(student);
   if (!row) return {0, false};
-  return {row->value, row->component.trimmed() == kAfterRetake};
+  GraduationMark result{row->value, row->component.trimmed() == kAfterRetake};
+  if (!result.retaken) return result;
+  QHash<QString, double> marks;
+  for (const MarkRow& one : student.marks(kGraduation))
+    if (one.value && !componentOf(one).isEmpty()) marks.insert(one.component.trimmed().toUpper(), *one.value);
+  result.retaken = hasRetaken(marks).value_or(true);  // earlier versions took every later round for one
+  return result;
 }
 
 std::optional<double> examMean(const StudentMarks& student) {

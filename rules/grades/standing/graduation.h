@@ -46,6 +46,9 @@ QList<GraduationComponent> subjectsToPass(const StudentMarks& student);
 /// Whether all of them have their marks.
 bool isExamined(const StudentMarks& student);
 
+/// Whether somebody who has marks of a later round sat a retake there: only if he had sat the subject, or
+/// failed any, in one before. Nothing for who has none. `marks` are those of subjects, as they are stored.
+std::optional<bool> hasRetaken(const QHash<QString, double>& marks);
 /// The stored result of the graduation exam; `retaken` when it was reached after a retake.
 GraduationMark GetDiemTN(const StudentMarks& student);
 /// That result as the exam's mean; nothing where there is nothing to sit, or a subject waits for its mark. It
