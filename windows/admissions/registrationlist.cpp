@@ -205,8 +205,9 @@ void List::markIfUnknown(int row, int column, const QString& word) {
 }
 
 void List::markIfMissing(int row, const RecordField& field) {
-  if (field.mandatory || !grid_->note(row, field.name).isEmpty())
-    grid_->setCellColours(row, field.name, grid_->text(row, field.name).isEmpty() ? kMissing : QColor());
+  const bool isMissing =
+      grid_->text(row, field.name).isEmpty() && (field.mandatory || !grid_->note(row, field.name).isEmpty());
+  grid_->setCellColours(row, field.name, isMissing ? kMissing : QColor());
 }
 
 void List::summarise() { status_->UpdateCounters(); }
