@@ -337,11 +337,12 @@ class Registration : public QObject {
     later.DoToolBar("save");
     QCOMPARE(stored(), "DO01,,1 DO03,DT11,1 DO01,DT08,1");
 
-    db().exec("update udeHoSoSV set DanToc = null where Hoten = N'Bình'");  // from the web
+    db().exec("update udeHoSoSV set DanToc = null, Doituong = null where Hoten = N'Bình'");  // from the web
     udeListHoSoSV_DK last(group);
     QVERIFY(!last.grid().editCell(3, "DanToc", "Lô Lô") && last.hasChanges());
     last.DoToolBar("save");
     QCOMPARE(stored(), "DO01,,1 DO03,DT11,1 DO01,,1");
+    QCOMPARE(marked(last.grid()), "-x---x");
   }
 
   /// The list shows the clerk's own last ones.

@@ -886,6 +886,27 @@ class MarkSheet : public QObject {
     QVERIFY(!sheet.grid().isEditable());
   }
 
+  /// The next click would reach somebody else.
+  void theReasonOfARefusalMovesNoRow() {
+    const Taught taught;
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 0)",
+              {taught.students[0], taught.unit});
+    Answers answers;
+    for (int width = 800; width <= 1200; width += 50) {
+      Sheet sheet(taught);
+      sheet.resize(width, 560);
+      sheet.show();
+      const auto topOfList = [&] {
+        QApplication::processEvents();
+        return sheet.grid().mapTo(&sheet, QPoint()).y();
+      };
+      const int top = topOfList();
+      QVERIFY(!sheet.grid().editCell(1, "KDZZ0", "5"));
+      QVERIFY(sheet.notice().startsWith("Học viên được miễn"));
+      QCOMPARE(topOfList(), top);
+    }
+  }
+
   void addsAndRemovesTests() {
     const Taught taught;
     logInAs(taught.account);

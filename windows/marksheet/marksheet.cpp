@@ -173,9 +173,7 @@ void udeDiemNhap_QD22::addLists() {
               {"", absences},
               {"", blank_},
               {"", firstStudies_},
-              {"", sharedLayout_},
-              {"", notice_ = new QLabel}});
-  notice_->setObjectName("notice");
+              {"", sharedLayout_}});
   for (QWidget* later : {cboKythi_->parentWidget(), cboPhong_->parentWidget(), cboWeb_->parentWidget()})
     later->hide();
   roomButton_->hide();
@@ -185,10 +183,12 @@ void udeDiemNhap_QD22::addLists() {
 
 void udeDiemNhap_QD22::addSheet() {
   strip_ = new LockStrip(*grid_);
+  notice_ = new QLabel;
+  notice_->setObjectName("notice");
   outdated_ = new QLabel;
   outdated_->setObjectName("outdated");
   outdated_->setWordWrap(true);
-  outdated_->setContentsMargins(8, 2, 8, 2);
+  for (QLabel* label : {notice_, outdated_}) label->setContentsMargins(8, 2, 8, 2);
   restudies_ = new RestudyPanel;
   auto* content = new QWidget;
   auto* sides = new QHBoxLayout(content);
@@ -197,6 +197,7 @@ void udeDiemNhap_QD22::addSheet() {
   sides->addLayout(sheet, 1);
   sides->addWidget(restudies_);
   sheet->setSpacing(0);
+  sheet->addWidget(notice_);  // among the boxes a longer text would move the rows under the mouse
   sheet->addWidget(grid_, 1);
   sheet->addWidget(strip_);
   sheet->addWidget(outdated_);
