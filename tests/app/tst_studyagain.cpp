@@ -864,6 +864,26 @@ class StudyAgain : public QObject {
     for (const char* column : {"KD98", "KD01"}) QCOMPARE(type(column, "7"), "");
   }
 
+  /// Where exams are entered before the tests.
+  void whoLeavesSuchAMarkStandingIsToldOnce() {
+    const Finished taught;
+    Answers answers;
+    const QStringList again = taught.students.mid(1, 2);
+    const QString elsewhere = taught.students[3];
+    exams::registerRepeaters({{again[0], taught.unit}, {again[1], taught.unit}}, grades::Repetition::Restudy);
+    catalog::Nhom_DangKy(taught.group, {elsewhere}, grades::StudiesAgain{{{elsewhere, true}}});
+    udeDiemNhap_QD22 sheet({.kind = "lo", .code = taught.classCode, .courseUnit = taught.unit});
+    grid::Grid& grid = sheet.grid();
+    grid.editCells({{grid.findRow(again[0]), "KD01", "6"}, {grid.findRow(elsewhere), "KD01", "6"}});
+    QCOMPARE(answers.shown.size(), 2);
+    QVERIFY(answers.shown[0].endsWith("đang học lại ở nhóm hoặc lớp khác: " + GetHoSoSV(elsewhere).name));
+    QVERIFY(answers.shown[1].contains("cho lần học mới: " + GetHoSoSV(again[0]).name + '\n'));
+    grid.editCell(grid.findRow(again[1]), "KD01", "7");
+    QCOMPARE(answers.shown.size(), 2);
+    for (const char* mark : {"", "8"}) grid.editCell(grid.findRow(again[0]), "KD01", mark);
+    QCOMPARE(answers.shown.size(), 3);
+  }
+
   void whoStudiesAgainAfterAFailedRetakeIsOffItsList() {
     const Finished taught;
     const QString student = taught.students[1];

@@ -73,7 +73,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void LuuViewWeb();
   QString entryRefusal(int row, const QString& column);
   void Savediem(const QList<marksheet::EditedCell>& cells);
-  void tellOfNewStudies(const QList<grades::MarkEdit>& entered);
+  void tellOfNewStudies(const QList<grades::MarkEdit>& entered, const QList<grades::MarkLine>& stored);
   void showLines(const QList<grades::MarkLine>& lines);
 
   // The sheet of the graduation exam
@@ -131,6 +131,7 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   QList<marksheet::StoredEntry> entries_;  ///< that Ctrl+Z takes back
   QSet<QString> onWeb_;
   QString groupDates_, maHPSaoChep_;
+  QString toldOf_;           ///< whose exam mark counts for a new study
   QStringList partsFilter_;  ///< the two columns of which one must be failed
 
   ui::ComboList *cboHK_, *cboHocPhan_, *cboKythi_, *cboPhong_, *cboDkien_, *cboLoai_, *cboKetqua_, *cboWeb_;

@@ -335,20 +335,26 @@ QString udeDiemNhap_QD22::entryRefusal(int row, const QString& key) {
   return column ? gate_->refusal(lines_[student], *column) : gate_->refusal(lines_[student]);
 }
 
-/// Before the tests it is rather an old exam whose mark somebody corrects.
-void udeDiemNhap_QD22::tellOfNewStudies(const QList<grades::MarkEdit>& entered) {
+/// Before the tests it is rather an old exam whose mark somebody corrects. Who has left one standing after
+/// that word means the new study, and goes on typing.
+void udeDiemNhap_QD22::tellOfNewStudies(const QList<grades::MarkEdit>& entered,
+                                        const QList<MarkLine>& stored) {
+  const auto isUntested = [this](const MarkLine& line) {
+    return line.studiesAgain && !line.marks.isEmpty() && marksheet::lacksTests(sheet_, line);
+  };
+  QSet<QString> examined;
+  for (const grades::MarkEdit& edit : entered)
+    if (edit.mark && sheet_.column(edit.column)->isExam()) examined += edit.student;
+  if (!examined.contains(toldOf_) && isUntested(lines_.value(toldOf_))) return;
   Remarks again;
-  for (const grades::MarkEdit& edit : entered) {
-    const MarkLine line = lines_.value(edit.student);
-    if (edit.mark && line.studiesAgain && sheet_.column(edit.column)->isExam() &&
-        marksheet::lacksTests(sheet_, line))
-      again.insert(edit.student, "Đang học lại, điểm thi này tính cho lần học mới");
-  }
-  if (!again.isEmpty())
-    ShowInfoMsg(
-        linesOf(again).join('\n') +
-        "\nĐể sửa điểm thi của lần học trước: xóa điểm này, bỏ dấu \"Học lại(HL)\" trong \"Quá trình học "
-        "tập\" rồi nhập lại.");
+  for (const MarkLine& line : stored)
+    if (examined.contains(line.student) && isUntested(line))
+      again.insert(toldOf_ = line.student, "Đang học lại, điểm thi này tính cho lần học mới");
+  if (again.isEmpty()) return;
+  ShowInfoMsg(
+      linesOf(again).join('\n') +
+      "\nĐể sửa điểm thi của lần học trước: xóa điểm này, bỏ dấu \"Học lại(HL)\" trong \"Quá trình học "
+      "tập\" rồi nhập lại.");
 }
 
 void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
@@ -383,7 +389,7 @@ void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
   if (!decided.kept.isEmpty()) grid::Grid::refuse({});
   entries_.append(action);
   showLines(stored);
-  if (rows_ == Rows::Owner && !isGroup(owner_)) tellOfNewStudies(marks);
+  if (rows_ == Rows::Owner && !isGroup(owner_)) tellOfNewStudies(marks, stored);
   // A note alone brings no line, nor does who was left out.
   QStringList others = codes.keys();
   for (const MarkLine& line : std::as_const(stored)) others.removeAll(line.student);
