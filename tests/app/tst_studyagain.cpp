@@ -395,9 +395,15 @@ class StudyAgain : public QObject {
     const QString next = taught.nextCohort(),
                   student = records::moveStudents({taught.students[1]}, next, records::kStudentList)
                                 .newCodes.value(taught.students[1]);
+    QCOMPARE(exams::notEligible(taught.unit, {student}), QSet<QString>());  // before the first test
+    udeCamThi window({.kind = "lo", .code = next});
+    chooseIn(window, "cboHocPhan", taught.unit);
+    window.grid().editCell(window.grid().findRow(student), "VangLTK", "5");
+    window.DoToolBar("save");
+    QCOMPARE(missed(taught, student), "0, 5");
     attendance::storeRoll({next, taught.unit},
                           {{student, {.day = kSmallSchoolDay}, attendance::Missed{70, false}, {}}});
-    QCOMPARE(missed(taught, student), "0, 70 barred");
+    QCOMPARE(missed(taught, student), "0, 75 barred");
   }
 
   /// Marks that newcomers bring say nothing of the exams of a class that is still empty.

@@ -133,8 +133,9 @@ QSet<QString> notEligible(const QString& unit, const QStringList& students) {
   }
   // Before they study it again anywhere their exam isn't the one that their class has before it.
   const QHash<QString, grades::StudyPlaces> places = grades::placesOf(unit, registered);
+  const QStringList withClass = grades::studyAgainInClass(unit, registered);
   for (const QString& student : std::as_const(registered))
-    if (!places.contains(student)) fromTheFirst += student;
+    if (!places.contains(student) && !withClass.contains(student)) fromTheFirst += student;
   if (!fromTheFirst.isEmpty())
     for (const grades::StudentMarks& student : grades::loadMarks(fromTheFirst))
       if (grades::openUnitsOf(student).contains(unit)) barred += student.code;

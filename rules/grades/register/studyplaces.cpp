@@ -259,27 +259,28 @@ QStringList haveBegun(const QString& unit, QStringList students) {
   students.removeIf([&](const QString& student) { return !entries.entry(student, unit).restudy; });
   if (students.isEmpty()) return {};
   const QHash<QString, StudyPlaces> places = placesOf(unit, students);
-  const MarkRows marks(students, {unit});
+  const QStringList withClass = studyAgainInClass(unit, students);
   students.removeIf([&](const QString& student) {
     const RegisterEntry entry = entries.entry(student, unit);
-    return !places.contains(student) && marks.marks(student, unit).isEmpty() && entry.missed().total() == 0 &&
+    return !places.contains(student) && !withClass.contains(student) && entry.missed().total() == 0 &&
            !costs(entry, student, unit);
   });
   return students;
 }
 
-QStringList studyAgainInClass(const QString& unit, QStringList students) {
+QStringList studyAgainInClass(const QString& unit, const QStringList& students) {
   const QHash<QString, StudyPlaces> places = placesOf(unit, students);
   const MarkRows marks(students, {unit});
-  QStringList repeating;
-  for (const StudentMarks& student : loadMarks(students))
-    if (repeatsWithClass(student, unit)) repeating += student.code;
-  students.removeIf([&](const QString& student) {
-    const QStringList owners = places.value(student).owners;
-    return owners.isEmpty() ? marks.marks(student, unit).isEmpty() && !repeating.contains(student)
-                            : !owners.contains(student.left(kClassCode));
-  });
-  return students;
+  QStringList here, unmarked;
+  for (const QString& student : students)
+    if (const auto theirs = places.constFind(student); theirs == places.cend())
+      (marks.marks(student, unit).isEmpty() ? unmarked : here) += student;
+    else if (theirs->owners.contains(student.left(kClassCode)))
+      here += student;
+  if (!unmarked.isEmpty())
+    for (const StudentMarks& student : loadMarks(unmarked))
+      if (repeatsWithClass(student, unit)) here += student.code;
+  return here;
 }
 
 void joinGroup(const QString& group, const QStringList& students, const StudiesAgain& decided,

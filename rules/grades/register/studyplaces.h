@@ -67,15 +67,15 @@ int sittingsOf(const StudentMarks& student, const QString& unit);
 /// there.
 QHash<QString, int> sittingsBefore(const QString& unit, const QStringList& students);
 
-/// Among the students registered to study the unit again those whose new study has a place, a mark, a missed
-/// period or a fee. Until then the registration is no more than a tick, and what was missed before can be
-/// corrected.
+/// Among the students registered to study the unit again those who do so with their class, or whose new study
+/// has a place, a missed period or a fee. Until then the registration is no more than a tick, and what was
+/// missed before can be corrected.
 QStringList haveBegun(const QString& unit, QStringList students);
 
 /// Among the students registered for it those who study the unit again with their own class: they have their
 /// place there, or new marks and no place, or have come from an earlier intake and the class has the exam
 /// still before it. Of the others the class's roll tells what they missed before.
-QStringList studyAgainInClass(const QString& unit, QStringList students);
+QStringList studyAgainInClass(const QString& unit, const QStringList& students);
 
 /// Inside a transaction, once they are its members: whoever studied the unit again with a class does so here
 /// from now on. Whoever has finished it and begins anew has his marks set aside. `from` is the group that
