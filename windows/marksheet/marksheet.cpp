@@ -293,6 +293,7 @@ void udeDiemNhap_QD22::LoadPhongThi() {
 
 QList<ListedStudent> udeDiemNhap_QD22::readStudents() const {
   const auto cohort = keepCohort(classes_);
+  if (rows_ == Rows::Restudying && owner_.size() != kClassCode) return {};  // the panel is a class's
   if (rows_ == Rows::Restudying) return marksheet::LoadDanhSachHocLai(owner_, entry_.unit);
   if (rows_ == Rows::Owner) return listStudents(owner_, takersOf(entry_.unit));
   QList<ListedStudent> nameless;
