@@ -475,6 +475,9 @@ class Registers : public QObject {
     QTest::newRow("after the plan's last day") << autumn << january << "" << true;
     QTest::newRow("before it") << autumn << QDate(2026, 1, 10) << "" << false;
     QTest::newRow("of a plan without days") << autumn << january << withoutDays << false;
+    QTest::newRow("after a short course")
+        << autumn << QDate(2026, 1, 10)
+        << "update udeLop set NgayKt = '2025-12-20' where Malop = '1010123A21'" << true;
     QTest::newRow("after the term") << autumn << march << withoutDays << true;
     QTest::newRow("had left when it was over") << january << march << "" << false;
     QTest::newRow("from another class") << QDate() << march << "" << true;

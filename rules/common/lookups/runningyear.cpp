@@ -19,13 +19,14 @@ QDate lastDayOfPlan(const SchoolTerm& term) {
 
 QDate lastDayOfTerm(int term, const QString& code) {
   constexpr int kLatest = 2;  // terms; what begins later still was typed wrongly
-  const QDate soonest = GetThongTinLop(code).begins.addMonths(1);  // nobody sits an exam before
+  const SchoolClass its = GetThongTinLop(code);
+  const QDate soonest = its.begins.addMonths(1);  // nobody sits an exam before
   QDate day;
   for (int later = 0; later <= kLatest && (!day.isValid() || day < soonest); ++later) {
     day = lastDayOfPlan(GetNamHocTuHocKy(term + later, code));
     if (!day.isValid()) day = dayAfterTerm(term + later, code).addDays(-1);
   }
-  return day;
+  return its.ends > its.begins ? std::min(day, its.ends) : day;
 }
 
 int runningTermOf(const QString& code) {
