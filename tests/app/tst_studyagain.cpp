@@ -409,16 +409,19 @@ class StudyAgain : public QObject {
   /// Marks that newcomers bring say nothing of the exams of a class that is still empty.
   void whoComesToAnEmptyClassHasItsExamsBeforeHim_data() {
     QTest::addColumn<QString>("classCode");
+    QTest::addColumn<int>("term");  // in which it has the unit
     QTest::addColumn<int>("moving");
     QTest::addColumn<bool>("isBeforeHim");
-    QTest::newRow("of the next cohort") << "1010126A21" << 2 << true;
-    QTest::newRow("of a short course's next intake") << "1010125N21" << 2 << true;
-    QTest::newRow("with his whole class") << "1010126A21" << 99 << false;
-    QTest::newRow("as a graduate, at another level") << "1010126A11" << 2 << false;
-    QTest::newRow("as a graduate, in another major") << "1010226A21" << 2 << false;
+    QTest::newRow("of the next cohort") << "1010126A21" << 1 << 2 << true;
+    QTest::newRow("of the next cohort, with another curriculum") << "1010126A21" << 3 << 2 << true;
+    QTest::newRow("of a short course's next intake") << "1010125N21" << 1 << 2 << true;
+    QTest::newRow("with his whole class") << "1010126A21" << 1 << 99 << false;
+    QTest::newRow("as a graduate, at another level") << "1010126A11" << 1 << 2 << false;
+    QTest::newRow("as a graduate, in another major") << "1010226A21" << 1 << 2 << false;
   }
   void whoComesToAnEmptyClassHasItsExamsBeforeHim() {
     QFETCH(QString, classCode);
+    QFETCH(int, term);
     QFETCH(int, moving);
     QFETCH(bool, isBeforeHim);
     const Finished taught;
@@ -432,6 +435,7 @@ class StudyAgain : public QObject {
     db().exec(
         "insert into udeHocBong (Malop, mahp, lanhb) select ?, mahp, lanhb from udeHocBong where Malop = ?",
         {classCode, taught.classCode});
+    db().exec("update udeHocBong set lanhb = ? where Malop = ? and mahp = ?", {term, classCode, taught.unit});
     const QSet<QString> anyway(students.begin(), students.end());
     if (hasGraduated)
       records::archiveStudents(students, {.reason = "LD01", .day = kSmallSchoolDay, .anyway = anyway});

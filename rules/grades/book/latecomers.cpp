@@ -41,7 +41,7 @@ QHash<QString, FormerCodes> formerCodes(const std::vector<StudentMarks>& student
 
 /// Not of a graduate who goes on, nor of a class that has moved as a whole, where nobody else studies or has
 /// graduated: their marks are brought for good.
-void countTermsBefore(std::vector<StudentMarks>& students, const QHash<QString, FormerCodes>& former) {
+void findUnitsBefore(std::vector<StudentMarks>& students, const QHash<QString, FormerCodes>& former) {
   constexpr int kAll = 255;
   struct Earlier {
     StudentMarks* student;
@@ -68,9 +68,15 @@ void countTermsBefore(std::vector<StudentMarks>& students, const QHash<QString, 
     if (hasGraduated) graduates += lookupKey(row.text(0));
     if (hasGraduated || !row.flag(1)) goingOn += classKey(row.text(0));
   }
+  QHash<QString, QMultiMap<int, QString>> plans;  // by class and term
+  for (const sql::InList& some : sql::inLists(classes))
+    for (const sql::Row row :
+         db().query("select Malop, lanhb, mahp from udeHocBong where Malop in " + some.sql, some.values))
+      plans[classKey(row.text(0))].insert(row.integer(1), row.text(2).trimmed());
   for (const auto& [student, code, terms] : std::as_const(earlier))
     if (!graduates.contains(lookupKey(code)) && goingOn.contains(classKey(code)))
-      student->termsBefore = std::max(student->termsBefore, terms);
+      for (const auto& [term, unit] : plans.value(classKey(code)).asKeyValueRange())
+        if (term <= terms) student->unitsBefore += unit;
 }
 
 /// The last days on which classes study their units, by both codes, as far as their plans tell.
@@ -98,7 +104,7 @@ QSet<QString> takenInGroups(const QStringList& students) {
 
 void judgeNewcomers(std::vector<StudentMarks>& students) {
   QHash<QString, FormerCodes> former = formerCodes(students);
-  countTermsBefore(students, former);
+  findUnitsBefore(students, former);
   former.removeIf([](const auto& one) {  // who hasn't changed his major
     return std::ranges::all_of(*one, [&](const QString& code) {
       return isApplicant(code) || code.left(kMajorCode) == one.key().left(kMajorCode);

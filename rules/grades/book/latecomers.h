@@ -8,7 +8,7 @@ namespace grades {
 /// - Whoever changes his major comes to a class that has finished units without him. He hasn't failed these:
 ///   until he sits them they count as deferred, unless he has brought a mark along or the register has
 ///   another condition.
-/// - Whoever comes from an earlier intake has `termsBefore`.
+/// - Whoever comes from an earlier intake has `unitsBefore`.
 void judgeNewcomers(std::vector<StudentMarks>& students);
 
 }  // namespace grades

@@ -158,7 +158,7 @@ struct StudentMarks {
   bool archived = false;  ///< has left, or graduated
   /// Has left without graduating, or stands in the diploma register without a diploma.
   bool unfinished = false;
-  int termsBefore = 0;  ///< of his class, with their exams, that he has studied with an earlier intake
+  QSet<QString> unitsBefore;  ///< that he has studied, with their exams, with an earlier intake
   std::shared_ptr<const ClassRules> rules;
   QHash<QString, UnitMarks> units;  ///< by course unit, also "TN", "RLHK" ...
   /// Of units studied again, by course unit: the first study, or the new one while that has no final mark.

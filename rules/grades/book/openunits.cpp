@@ -28,7 +28,9 @@ QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const Stu
           substitutes, [&](const QString& unit) { return GetLoaiMienThi(student, unit) == Process::Banned; });
     };
     const auto repeats = [&](const StudentMarks& student) {
-      return planned.term <= student.termsBefore && lastDayOfTerm(planned.term, rules.code) >= sys::today();
+      return !student.unitsBefore.isEmpty() && lastDayOfTerm(planned.term, rules.code) >= sys::today() &&
+             std::ranges::any_of(substitutes,
+                                 [&](const QString& unit) { return student.unitsBefore.contains(unit); });
     };
     size_t examined = 0, waiting = 0, barred = 0, gone = 0, repeating = 0;
     for (const StudentMarks* student : wholeClass) {
@@ -56,11 +58,7 @@ QSet<QString> openUnitsOf(const StudentMarks& student) {
 }
 
 bool repeatsWithClass(const StudentMarks& student, const QString& unit) {
-  return std::ranges::any_of(student.rules->plan, [&](const PlannedUnit& planned) {
-    const QString& code = planned.course.code;
-    return planned.term <= student.termsBefore && student.rules->open.contains(code) &&
-           student.major().substitutes.value(code, {code}).contains(unit);
-  });
+  return student.unitsBefore.contains(unit) && openUnitsOf(student).contains(unit);
 }
 
 bool isOpen(const StudentMarks& student, Period period) {
