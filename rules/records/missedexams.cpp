@@ -2,6 +2,7 @@
 
 #include "rules/catalog/schoolyearplan.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/runningyear.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/studentrows.h"
@@ -36,11 +37,12 @@ QHash<QString, QStringList> missedExams(const DaysOfLeaving& left) {
   QHash<QString, QStringList> missed;
   for (const StudentMarks& student : loadMarks(left.keys())) {
     if (student.archived) continue;
+    const QDate begins = GetThongTinLop(student.code).begins;
     for (const auto& [term, course] : student.rules->plan) {
       const catalog::SetExam set = exams.value(student.rules->code + course.code);
       const QDate end = lastDayOfTerm(term, student.code), yesterday = sys::today().addDays(-1);
-      const bool isOver =
-          (set.last.isValid() ? set.last : end) <= yesterday;  // also before its marks are typed
+      // Also before its marks are typed. What was before the class began it has still to sit.
+      const bool isOver = set.last.isValid() ? set.last <= yesterday : begins <= end && end <= yesterday;
       if ((!isOver && student.rules->open.contains(course.code)) || !student.takes(course)) continue;
       const QDate day = std::min(set.date.isValid() ? set.date : end, yesterday);
       const QStringList units = student.major().substitutes.value(course.code, {course.code});

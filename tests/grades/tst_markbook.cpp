@@ -188,6 +188,10 @@ class TestMarkBook : public QObject {
         Process::Normal);
     row("came in the holidays, and the plan's rows have no days",
         {"update udeTKB set NgayKt = null", "update udeMaCu set Ngay = '2024-06-25'"}, Process::Deferred);
+    row("came after the first year, and the class was split then",
+        {"update udeTKB set NgayKt = null", "update udeMaCu set Ngay = '2024-11-20'",
+         "update udeLop set NgayBD = '2024-09-15' where Malop = '1010223A23'"},
+        Process::Deferred);
   }
   void unitsFinishedBeforeSomebodyCame() {
     QFETCH(QStringList, since);

@@ -1,6 +1,7 @@
 #include "rules/common/lookups/runningyear.h"
 
 #include "rules/common/cachedtable.h"
+#include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/settings.h"
 
@@ -18,14 +19,15 @@ QDate lastDayOfPlan(const SchoolTerm& term) {
 }  // namespace
 
 QDate lastDayOfTerm(int term, const QString& code) {
-  constexpr int kLatest = 2;  // terms; what begins later still was typed wrongly
   const SchoolClass its = GetThongTinLop(code);
-  const QDate soonest = its.begins.addMonths(1);  // nobody sits an exam before
+  const bool isFirstYear = schoolYearOf(its.begins) == cohortYear(code);  // later it was split from another
+  const QDate soonest = isFirstYear ? its.begins.addMonths(1) : QDate();  // nobody sits an exam before
   QDate day;
-  for (int later = 0; later <= kLatest && (!day.isValid() || day < soonest); ++later) {
-    day = lastDayOfPlan(GetNamHocTuHocKy(term + later, code));
-    if (!day.isValid()) day = dayAfterTerm(term + later, code).addDays(-1);
-  }
+  do {
+    day = lastDayOfPlan(GetNamHocTuHocKy(term, code));
+    if (!day.isValid()) day = dayAfterTerm(term, code).addDays(-1);
+    ++term;
+  } while (day < soonest);
   return its.ends > its.begins ? std::min(day, its.ends) : day;
 }
 

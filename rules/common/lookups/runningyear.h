@@ -29,6 +29,6 @@ inline QDate dayAfterTerm(int term, const QString& code) {
 }
 
 /// The last day of a class's term with its exams: that of the term's training plan, or of the term where the
-/// plan has none, and none after the class's own. What a class has in a term before it began, it takes in the
-/// next.
+/// plan has none, and none after the class's own. What a class that begins in spring has in a term before, it
+/// takes in the next.
 QDate lastDayOfTerm(int term, const QString& code);
