@@ -497,6 +497,12 @@ class StoredFigures : public QObject {
       finals += final.text() + final.result;
     }
     QCOMPARE(finals, (QStringList{"6.6", "3.6Thi lại"}));
+    const auto statements = [&](int students) {
+      const qint64 before = db().statementCount();
+      loadMarks(taught.students.mid(0, students), {.units = {taught.unit}});
+      return db().statementCount() - before;
+    };
+    QCOMPARE(statements(2), statements(1));
     QCOMPARE(marksheet::ChuyenThiLaiHocLai(entry, taught.students.mid(0, 2), Repetition::Retake), 1);
     TinhLaiDiemLop(taught.students, {taught.unit}, false);
     QCOMPARE(taught.stored(1), "KD01=2 KD10=3.6 KD98=6 KD99=3.6 KDZZ0=4 KDZZ1=8");

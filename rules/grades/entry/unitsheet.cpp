@@ -67,11 +67,10 @@ bool isFollowing(const MarkColumn& column, const QList<MarkColumn>& columns) {
          (column.weight == Lan::Assessment && std::ranges::any_of(columns, &MarkColumn::isTest));
 }
 
-QString resultOfMarks(const UnitMarks& rows, const RowFormulas& formulas, const Regulation& regulation) {
+QString resultOfMarks(const UnitMarks& rows, const RowFormulas& formulas, SheetRules rules) {
   QList<MarkColumn> columns;
   for (const FormulaRow& row : formulas.set().rows)
     columns += MarkColumn{row.component, {}, row.weight, row.pattern, row.text};
-  SheetRules rules = sheetRules(regulation);
   rules.countAbsences = false;
   rules.examined = formulas.set().isExamined();
   return outcomeText(

@@ -174,7 +174,7 @@ class UnitSheet {
 
 /// What would be stored with a final mark that the formula makes of rows from the web. Absences aren't known
 /// there.
-QString resultOfMarks(const UnitMarks& rows, const RowFormulas& formulas, const Regulation& regulation);
+QString resultOfMarks(const UnitMarks& rows, const RowFormulas& formulas, SheetRules rules);
 
 /// What a sheet with these columns computes is typed only in order to replace it; so is the tests' mean.
 bool isFollowing(const MarkColumn& column, const QList<MarkColumn>& columns);
