@@ -136,6 +136,45 @@ class TestFormula : public QObject {
     QCOMPARE(failures.contains("KD99"), !refused);
   }
 
+  // Only what is missing is added, and a final mark from before the retake gives way.
+  void marksFromTheWeb_data() {
+    QTest::addColumn<FormulaSet>("set");
+    QTest::addColumn<QString>("stored");
+    QTest::addColumn<QString>("read");  // "!" with a result that isn't stored
+    const FormulaSet usual = usualSet(), tested{{{"KD98", "", "0.0", 98}, {"KD00", "[KD98]", "0.0", 100}}},
+                     examined{
+                         {{"KD01", "", "0.0", 1}, {"KD02", "", "0.0", 2}, {"KD00", "[KD01]", "0.0", 100}}};
+    FormulaSet parted = usual;
+    parted.rows[1].text = "[KD12]";
+    parted.rows.append({"KD12", "", "0.0", 1.1});
+    const QString first = "KD00=3.6 KD01=2 KD98=6 KD99=3.6";
+    // clang-format off
+    QTest::newRow("worse retake")         << usual    << first + " KD02=1"                  << "KD00=3.6 KD01=2 KD02=1 KD97=3 KD98=6 KD99=3.6!";
+    QTest::newRow("retake of a part")     << parted   << first + " KD12=7"                  << "KD00=6.6 KD01=2 KD02=7 KD12=7 KD97=6.6 KD98=6 KD99=3.6!";
+    QTest::newRow("final mark by hand")   << usual    << "KD00=5 KD01=2 KD02=7 KD98=6"      << "KD00=5 KD01=2 KD02=7 KD97=6.6 KD98=6 KD99=3.6!";
+    QTest::newRow("no exam")              << tested   << "KD98=7"                           << "KD00=7 KD98=7!";
+    QTest::newRow("from a sheet")         << usual    << "KD00=8 KD01=7 KD98=6"             << "KD00=8 KD01=7 KD98=6";
+    QTest::newRow("without other marks")  << examined << "KD00=7 KD01=7 KD02=2 KDZZ1=4"     << "KD00=7 KD01=7 KD02=2 KDZZ1=4";
+    // clang-format on
+  }
+  void marksFromTheWeb() {
+    QFETCH(FormulaSet, set);
+    QFETCH(QString, stored);
+    UnitMarks rows;
+    for (const QString& mark : stored.split(' ')) {
+      const QString column = mark.section('=', 0, 0);
+      const FormulaRow* row = set.find(column);
+      rows.push_back({.component = column,
+                      .lan = row ? lanOf(row->weight) : kTestLan,
+                      .value = mark.section('=', 1).toDouble()});
+    }
+    const bool judgedAnew = RowFormulas(set).complete(rows, kPass);
+    QStringList read;
+    for (const MarkRow& row : rows) read += row.component + '=' + QString::number(*row.value);
+    read.sort();
+    QTEST(read.join(' ') + (judgedAnew ? "!" : ""), "read");
+  }
+
   // Where parts make the sitting, two zeros are a result.
   void computedSittings() {
     const FormulaSet set{

@@ -20,6 +20,7 @@
 #include "rules/upgrade/markcleanup.h"
 #include "rules/upgrade/upgrade.h"
 #include "taught.h"
+#include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/smallschool.h"
 
@@ -497,6 +498,12 @@ class StoredFigures : public QObject {
       finals += final.text() + final.result;
     }
     QCOMPARE(finals, (QStringList{"6.6", "3.6Thi lại"}));
+    const auto statements = [&](int students) {
+      const qint64 before = db().statementCount();
+      loadMarks(taught.students.mid(0, students), {.units = {taught.unit}});
+      return db().statementCount() - before;
+    };
+    QCOMPARE(statements(2), statements(1));
     QCOMPARE(marksheet::ChuyenThiLaiHocLai(entry, taught.students.mid(0, 2), Repetition::Retake), 1);
     TinhLaiDiemLop(taught.students, {taught.unit}, false);
     QCOMPARE(taught.stored(1), "KD01=2 KD10=3.6 KD98=6 KD99=3.6 KDZZ0=4 KDZZ1=8");
@@ -511,6 +518,37 @@ class StoredFigures : public QObject {
     enter(0, "KDZZ0", kTestLan, 10);  // corrected
     TinhLaiDiemLop(taught.students, {taught.unit}, false, nullptr, {}, true);
     QCOMPARE(taught.stored(0), "KD01=7 KD10=7.8 KD98=9 KD99=7.8 KDZZ0=10 KDZZ1=8");
+  }
+
+  /// Pasted back beside a corrected mark, averages from the sheet's list would stand like typed ones. So
+  /// would the mean of the first tests beside a 0 for absences, when more come.
+  void whatFollowsFromMarksOfTheWebIsNoEntry() {
+    const Taught taught;
+    const MarkEntry entry = sheetOf(taught);
+    const QString pasted = taught.students[0], barred = taught.students[1];
+    const auto enter = [&](const QString& student, const char* column, int lan, double mark) {
+      db().exec("insert into udediem10101 (mahs, mahp, maheso, lan, diem) values (?, ?, ?, ?, ?)",
+                {student, taught.unit, column, lan, mark});
+    };
+    for (const QString& student : taught.students) enter(student, "KDZZ0", kTestLan, 4);
+    storeMarks(entry, {{pasted, "KDZZ0", 4}, {pasted, "KD98", 4}});
+    QCOMPARE(taught.stored(0), "KDZZ0=4");
+    saveAbsenceRules(regulationOf(taught.classCode), {.examBan = 20, .bySum = true});
+    db().exec("update udeHocPhan set lythuyet = 50, thuchanh = 0 where mahp = ?", {taught.unit});
+    saveRegister({{barred, taught.unit, [](RegisterEntry& one) { one.absences.theoryUnexcused = 15; }}});
+    const UnitSheet sheet(taught.unit, taught.classCode, taught.students);
+    marksheet::tidySheet(entry, sheet, EntryGate(entry, taught.students));
+    QCOMPARE(taught.stored(1), "KD01=0 KDZZ0=4");
+    saveRegister({{barred, taught.unit, [](RegisterEntry& one) { one.absences = {}; }}});
+    QCOMPARE(taught.stored(1), "KDZZ0=4");
+
+    for (const QString& student : taught.students) enter(student, "KD01", Lan::First, 7);
+    const Answers told;  // that he has other averages now
+    storeMarks(entry,
+               {{pasted, "KD98", 4}, {pasted, "KD01", 8}, {pasted, "KD99", 5.8}, {pasted, "KD10", 5.8}});
+    QCOMPARE(taught.stored(0), "KD01=8 KD10=6.4 KD98=4 KD99=6.4 KDZZ0=4");
+    storeMarks(entry, {{taught.students[2], "KD10", 9}});
+    QCOMPARE(taught.stored(2), "KD01=7 KD10=9 KD98=4 KD99=5.8 KDZZ0=4");
   }
 
   /// Whoever is in the archive has papers that tell his marks. Who is only recognised is still judged, and so

@@ -146,13 +146,15 @@ class AsOnSheets {
  public:
   explicit AsOnSheets(const MajorRules& rules) : rules_(rules) {}
   void read(StudentMarks& student) {
+    const Regulation& regulation = student.regulation();
+    const double passMark = passMarks(regulation, regulation.isNew).exam;
     QStringList subjects;  // whose marks in the graduation exam follow from their own sheets
     for (auto* study : {&student.units, &student.setAside})
       for (const auto& [unit, rows] : study->asKeyValueRange())
         if (const FormulaSet* set = rules_.formulasOf(unit)) {
           const RowFormulas& ofUnit = formulas(set);
           if (ofUnit.leaveOutAwaited(rows) && isGraduationUnit(unit)) subjects += attemptOf(unit);
-          if (!student.archived && !ofUnit.isComplete(rows)) complete(rows, ofUnit, student.regulation());
+          if (!student.archived && ofUnit.complete(rows, passMark)) judge(rows, ofUnit, regulation);
         }
     if (!subjects.isEmpty())
       std::erase_if(student.units["TN"],
@@ -160,19 +162,27 @@ class AsOnSheets {
   }
 
  private:
-  static void complete(UnitMarks& rows, const RowFormulas& formulas, const Regulation& regulation) {
-    formulas.complete(rows, passMarks(regulation, regulation.isNew).exam);
-    for (MarkRow& row : rows)
-      if (row.lan == Lan::Final && row.id == 0) row.result = resultOfMarks(rows, formulas, regulation);
-  }
-
   const RowFormulas& formulas(const FormulaSet* set) {
     if (const auto known = formulas_.constFind(set); known != formulas_.cend()) return *known;
     return *formulas_.insert(set, usableFormulas(*set));
   }
 
+  /// Who has missed too much studies the unit again, whatever he gets.
+  void judge(UnitMarks& rows, const RowFormulas& formulas, const Regulation& regulation) {
+    const auto final = std::ranges::find(rows, int(Lan::Final), &MarkRow::lan);
+    if (final == rows.end() || final->result.startsWith("Học lại (")) return;
+    final->result = resultOfMarks(rows, formulas, rulesOf(regulation));
+  }
+
+  const SheetRules& rulesOf(const Regulation& regulation) {
+    if (const auto known = sheetRules_.constFind(regulation.pair()); known != sheetRules_.cend())
+      return *known;
+    return *sheetRules_.insert(regulation.pair(), sheetRules(regulation));
+  }
+
   const MajorRules& rules_;
   QHash<const FormulaSet*, RowFormulas> formulas_;
+  QHash<int, SheetRules> sheetRules_;  ///< by level and mode
 };
 
 /// In the study that the student is in, or in the one before it.

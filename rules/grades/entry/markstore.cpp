@@ -267,7 +267,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   // Where the list takes away the marks from which the sheet made an average, its own is all there is.
   for (const MarkEdit& edit : old.made)
     if (const MarkColumn& column = *sheet.column(edit.column);
-        edit.mark && !sheet.stored(edit.student, column.key) && withoutSitting(sheet, edit, column).isEmpty())
+        edit.mark && !sheet.isMade(edit.student, column) && withoutSitting(sheet, edit, column).isEmpty())
       enter(edit);
   requireOthersDecided(options, others);
   if (!given.isEmpty()) throw WouldReplace(kGivenMarkGoes, given, options.nameOf);

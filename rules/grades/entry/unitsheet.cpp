@@ -67,11 +67,10 @@ bool isFollowing(const MarkColumn& column, const QList<MarkColumn>& columns) {
          (column.weight == Lan::Assessment && std::ranges::any_of(columns, &MarkColumn::isTest));
 }
 
-QString resultOfMarks(const UnitMarks& rows, const RowFormulas& formulas, const Regulation& regulation) {
+QString resultOfMarks(const UnitMarks& rows, const RowFormulas& formulas, SheetRules rules) {
   QList<MarkColumn> columns;
   for (const FormulaRow& row : formulas.set().rows)
     columns += MarkColumn{row.component, {}, row.weight, row.pattern, row.text};
-  SheetRules rules = sheetRules(regulation);
   rules.countAbsences = false;
   rules.examined = formulas.set().isExamined();
   return outcomeText(
@@ -357,19 +356,27 @@ Marks UnitSheet::marksOf(const QString& student) const {
   return marksIn(rows);
 }
 
+bool UnitSheet::isFromWeb(const QString& student) const {
+  return marksOf(student) != rows_->marks(student, unit_);
+}
+
 std::optional<double> UnitSheet::stored(const QString& student, const QString& key) const {
   return markOf(rows_->marks(student, unit_), key);
 }
 
 bool UnitSheet::hasAlready(const QString& student, const MarkColumn& column,
                            std::optional<double> mark) const {
-  return mark && column.text(mark) == column.text(stored(student, column.key));
+  return mark && column.text(mark) == column.text(markOf(marksOf(student), column.key));
 }
 
 void UnitSheet::enter(const QString& student, const MarkColumn& column, std::optional<double> mark) {
   if (!hasAlready(student, column, mark))
-    change(student,
-           [&](Marks& marks, double passMark) { return formulas_.enter(marks, column.key, mark, passMark); });
+    change(student, [&](Marks& marks, double passMark) {
+      // With an average that is typed the others are stored, too.
+      if (column.isComputed() && isFromWeb(student))
+        formulas_.recomputeStored(marks, passMark, nullptr, false);
+      return formulas_.enter(marks, column.key, mark, passMark);
+    });
   markEntered(student, column, {});
 }
 
@@ -386,8 +393,18 @@ bool UnitSheet::countDeferredExam(const QString& student) {
   return true;
 }
 
+/// Beside marks from the web it stands alone: what followed from their first tests would stay when more come.
+void UnitSheet::putZero(const QString& student, const MarkColumn& column, std::optional<double> mark) {
+  if (!isFromWeb(student)) return enter(student, column, mark);
+  change(student, [&](Marks& marks, double) {
+    marks.remove(column.key);
+    if (mark) marks.insert(column.key, *mark);
+    return true;
+  });
+}
+
 void UnitSheet::enterBarred(const QString& student, const MarkColumn& column) {
-  enter(student, column, 0);
+  putZero(student, column, 0);
   markEntered(student, column, kBarred);
 }
 
@@ -400,7 +417,7 @@ QStringList UnitSheet::takeBackZeros(const QString& student,
   for (const MarkRow& row : before) {
     const MarkColumn* sitting = groundlessZero(line, row);
     if (!sitting || (isOpen && !isOpen(*sitting))) continue;
-    enter(student, *sitting, {});
+    putZero(student, *sitting, {});
     audit += "Bỏ D=0 do vắng: " + student + " - HP: " + unit_ + " - Cột: " + sitting->caption;
   }
   return audit;

@@ -145,7 +145,8 @@ class UnitSheet {
   void prepare(const SheetData::UnitFormula& formula);
   void addTests(const AddedTests& tests);
   void takeRegister(const StudyRegister& entries);
-  Marks marksOf(const QString& student) const;  ///< with all that the formula makes of what is stored
+  Marks marksOf(const QString& student) const;   ///< with all that the formula makes of what is stored
+  bool isFromWeb(const QString& student) const;  ///< not all of that is stored
   const SheetRules& rulesOf(const MarkLine& line);
   void judge(MarkLine& line);
   void compareWithStored(MarkLine& line) const;
@@ -153,6 +154,8 @@ class UnitSheet {
   bool needsNoRetake(const MarkLine& line) const;
   bool isPassedByHand(const MarkLine& line) const;
   void change(const QString& student, const std::function<bool(Marks&, double passMark)>& how);
+  /// For absences; or takes it back.
+  void putZero(const QString& student, const MarkColumn& column, std::optional<double> mark);
   void markEntered(const QString& student, const MarkColumn& column, const QString& reason);
 
   QString unit_, owner_, formulaCode_, badFormula_;
@@ -174,7 +177,7 @@ class UnitSheet {
 
 /// What would be stored with a final mark that the formula makes of rows from the web. Absences aren't known
 /// there.
-QString resultOfMarks(const UnitMarks& rows, const RowFormulas& formulas, const Regulation& regulation);
+QString resultOfMarks(const UnitMarks& rows, const RowFormulas& formulas, SheetRules rules);
 
 /// What a sheet with these columns computes is typed only in order to replace it; so is the tests' mean.
 bool isFollowing(const MarkColumn& column, const QList<MarkColumn>& columns);

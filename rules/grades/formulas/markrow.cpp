@@ -169,30 +169,35 @@ bool RowFormulas::recomputeStored(Marks& marks, double passMark, QHash<QString, 
   return computed;
 }
 
-void RowFormulas::complete(UnitMarks& rows, double passMark) const {
-  if (std::ranges::find(rows, kExemptResult, &MarkRow::result) != rows.end()) return;
+bool RowFormulas::complete(UnitMarks& rows, double passMark) const {
+  if (isComplete(rows) || std::ranges::find(rows, kExemptResult, &MarkRow::result) != rows.end())
+    return false;
   const Marks stored = marksIn(rows);
   Marks made = stored;
   recompute(made, passMark);
-  TinhDiemTBKiemTra(made, {});
-  const bool isRetaken = made.contains(keyOf(Lan::Second)) && !stored.contains(keyOf(Lan::AfterRetake));
+  bool isJudgedAnew = false;
   for (const FormulaRow& column : set_.rows) {
     const auto before = markOf(stored, column.component), mark = markOf(made, column.component);
-    const bool isOld = before && isRetaken && column.weight == Lan::Final && isOfFirstSitting(*before, made);
-    if (!mark || (before && !isOld)) continue;
-    std::erase_if(rows, [&](const MarkRow& row) { return columnKey(row.component) == column.component; });
-    rows.push_back({.component = column.component,
-                    .lan = lanOf(column.weight),
-                    .value = mark,
-                    .computed = column.isComputed()});
+    const bool isFinal = column.weight == Lan::Final;
+    if (!mark || before == mark || (before && !(isFinal && isOfFirstSitting(*before, made)))) continue;
+    isJudgedAnew |= isFinal || column.weight == Lan::AfterRetake;
+    const auto row = std::ranges::find_if(
+        rows, [&](const MarkRow& one) { return columnKey(one.component) == column.component; });
+    if (row != rows.end())
+      row->value = mark;
+    else
+      rows.push_back({.component = column.component,
+                      .lan = lanOf(column.weight),
+                      .value = mark,
+                      .computed = column.isComputed()});
   }
+  return isJudgedAnew;
 }
 
 bool RowFormulas::isOfFirstSitting(double final, Marks made) const {
   const auto step =
       std::ranges::find(steps_, double(Lan::Final), [](const Step& one) { return one.row.weight; });
-  if (step == steps_.end()) return false;
-  for (const int retake : {Lan::Second, Lan::Third, Lan::AfterRetake}) made.remove(keyOf(retake));
+  if (step == steps_.end() || !made.remove(keyOf(Lan::Second))) return false;
   const Tests tests = TinhDiemTBKiemTra(made, {});
   try {
     return rounded(final, step->row) == tinhdiemTKHP(*step, made, tests);
@@ -206,12 +211,17 @@ bool RowFormulas::isComplete(const UnitMarks& rows) const {
     return std::ranges::any_of(rows, [&](const MarkRow& row) { return row.value && row.lan == lan; });
   };
   const auto isTest = [](const MarkRow& row) { return row.value && testCoefficient(row.component) > 0; };
-  const auto isOfExam = [&](const MarkRow& row) {
-    return row.value && row.lan != int(mean_.weight) && !isTest(row);
+  const auto isOfRetake = [&](const MarkRow& row) {
+    const FormulaRow* part = row.lan == kTestLan && !isTest(row) ? set_.find(row.component) : nullptr;
+    return row.value && (row.lan == Lan::Second || (part && part->weight > Lan::First));
   };
-  if (!has(Lan::Final) && std::ranges::any_of(rows, isOfExam)) return false;
-  if (has(Lan::Second) && !has(Lan::AfterRetake) && set_.ofWeight(Lan::AfterRetake)) return false;
-  return has(int(mean_.weight)) || std::ranges::none_of(rows, isTest);
+  if (!has(Lan::AfterRetake) && std::ranges::any_of(rows, isOfRetake)) return false;
+  const bool hasMean = mean_.component.isEmpty() || has(int(mean_.weight));
+  if (!hasMean && std::ranges::any_of(rows, isTest)) return false;
+  return has(Lan::Final) || std::ranges::none_of(rows, [&](const MarkRow& row) {
+           const bool isOfTests = row.lan == int(mean_.weight) || isTest(row);
+           return row.value && !(isOfTests && set_.isExamined());
+         });
 }
 
 bool RowFormulas::isWhole(const Step& step, const Marks& marks) const {

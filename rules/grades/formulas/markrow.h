@@ -57,10 +57,9 @@ class RowFormulas {
   /// stand for no sitting.
   bool isWhole(const QString& key, const Marks& marks) const;
   /// From the web come tests and exams alone, also of retakes. Puts beside a student's rows what the formula
-  /// makes of them.
-  void complete(UnitMarks& rows, double passMark) const;
-  /// Whether that stands there already, as with marks from a sheet. Quickly told.
-  bool isComplete(const UnitMarks& rows) const;
+  /// makes of them, and gives whether that has a result which isn't stored. Marks from a sheet stay as they
+  /// are.
+  bool complete(UnitMarks& rows, double passMark) const;
 
   /// The first average and the final mark as far as the formula doesn't make them of the row's other marks:
   /// they were typed, or brought along.
@@ -94,6 +93,7 @@ class RowFormulas {
   QStringList wholeMarks(const Marks& marks) const;
   bool isSat(int sitting, const Marks& marks) const;
   Marks computed(Marks marks, double passMark) const;     ///< with the averages that the formula makes
+  bool isComplete(const UnitMarks& rows) const;           ///< has these already; quickly told
   bool isOfFirstSitting(double final, Marks made) const;  ///< made by the formula, without a later retake
   bool awaitsExam(const Marks& marks) const;  ///< the unit has one, and the row no mark of a sitting
   void leaveUntilExam(Marks& marks, const Marks& given) const;
