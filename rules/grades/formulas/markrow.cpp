@@ -175,11 +175,17 @@ bool RowFormulas::complete(UnitMarks& rows, double passMark) const {
   const Marks stored = marksIn(rows);
   Marks made = stored;
   recompute(made, passMark);
+  const auto final = markOf(stored, keyOf(Lan::Final));
+  const bool isOld = final && isOfFirstSitting(*final, made);
+  // Beside its first average any other final mark tells of a row that was complete.
+  const bool stands = final && !isOld && markOf(stored, keyOf(Lan::FirstAverage));
   bool isJudgedAnew = false;
   for (const FormulaRow& column : set_.rows) {
     const auto before = markOf(stored, column.component), mark = markOf(made, column.component);
     const bool isFinal = column.weight == Lan::Final;
-    if (!mark || before == mark || (before && !(isFinal && isOfFirstSitting(*before, made)))) continue;
+    if (!mark || before == mark || (before && !(isFinal && isOld)) ||
+        (stands && column.component != mean_.component))
+      continue;
     isJudgedAnew |= isFinal || column.weight == Lan::AfterRetake;
     const auto row = std::ranges::find_if(
         rows, [&](const MarkRow& one) { return columnKey(one.component) == column.component; });
