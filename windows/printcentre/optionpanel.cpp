@@ -66,7 +66,8 @@ void OptionPanel::makeBoxes() {
   QWidget* before = previousInFocusChain();
   while (!(before->focusPolicy() & Qt::TabFocus) && before != this) before = before->previousInFocusChain();
   for (QWidget* box : boxes_->findChildren<QWidget*>())
-    if (box->focusPolicy() & Qt::TabFocus) setTabOrder(std::exchange(before, box), box);
+    if (box->focusPolicy() & Qt::TabFocus && box->window() == window())  // a list's items have their own
+      setTabOrder(std::exchange(before, box), box);
 }
 
 void OptionPanel::choose(const QString& name, const QString& key) {
