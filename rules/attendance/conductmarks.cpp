@@ -7,6 +7,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
