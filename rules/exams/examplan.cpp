@@ -9,6 +9,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
+#include "rules/common/splitclasses.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/classexam.h"
 #include "rules/exams/guards.h"
@@ -58,20 +59,22 @@ class ClassExams {
 };
 
 sql::Recordset taughtPairs(const PlanChoice& choice) {
-  const Condition where = underCode("l.Malop", choice.classesUnder) &&
-                          Condition{"l.mahp <> '' and l.mahp like ?", {choice.unitsUnder + '%'}};
+  const Condition where =
+      withoutHalves(underCode("w.Malop", choice.classesUnder) &&
+                    Condition{"w.mahp <> '' and w.mahp like ?", {choice.unitsUnder + '%'}});
   Condition having;
   if (choice.group.isEmpty() && choice.from.isValid()) having = {"max(l.NgayHoc) >= ?", {choice.from}};
   if (choice.group.isEmpty() && choice.to.isValid())
     having = having && Condition{"max(l.NgayHoc) < ?", {choice.to.addDays(1)}};
   return db().query(
-      "select l.Malop, l.mahp, u.TenHP, u.heso, u.sogio, u.LyThuyet, u.thuchanh, u.TietKiemtra, "
-      "max(l.idcode) as idcode, max(l.MaGV) as MaGV, min(l.NgayHoc) as NgayBD, max(l.NgayHoc) as NgayKT, "
-      "sum(l.sogio) as sl from v_TKBChiTiet l left join udeHocPhan u on u.mahp = l.mahp where " +
+      "select w.Malop, w.mahp, u.TenHP, u.heso, u.sogio, u.LyThuyet, u.thuchanh, u.TietKiemtra, "
+      "max(w.idcode) as idcode, max(w.MaGV) as MaGV, min(l.NgayHoc) as NgayBD, max(l.NgayHoc) as NgayKT, "
+      "sum(l.Tiet2 - l.Tiet1 + 1) as sl from udeTKBCT l join udeTKB w on w.ID = l.TkbID "
+      "left join udeHocPhan u on u.mahp = w.mahp where " +
           where.sql +
-          " group by l.Malop, l.mahp, u.TenHP, u.heso, u.sogio, u.LyThuyet, u.thuchanh, u.TietKiemtra "
+          " group by w.Malop, w.mahp, u.TenHP, u.heso, u.sogio, u.LyThuyet, u.thuchanh, u.TietKiemtra "
           "having " +
-          having.sql + " order by l.Malop, l.mahp",
+          having.sql + " order by w.Malop, w.mahp",
       where.values + having.values);
 }
 

@@ -6,6 +6,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/persons/recordfilters.h"
+#include "rules/common/splitclasses.h"
 #include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 #include "rules/plans/planbuilding.h"
@@ -86,7 +87,7 @@ QList<ListedRow> listPlan(const PlanView& view) {
 
 QHash<QString, int> periodsTaught(const PlanView& view, QDate until) {
   const Condition held =
-      ofView(view) && Condition{"(l.NgayHoc is null or l.NgayHoc < ?)", {until.addDays(1)}};
+      withoutHalves(ofView(view) && Condition{"(l.NgayHoc is null or l.NgayHoc < ?)", {until.addDays(1)}});
   QHash<QString, int> periods;
   for (const sql::Row row :
        db().query("select w.Malop, w.mahp, sum(l.Tiet2 - l.Tiet1 + 1) from udeTKB w inner join udeTKBCT l "

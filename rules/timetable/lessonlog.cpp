@@ -4,6 +4,7 @@
 
 #include "rules/common/database.h"
 #include "rules/common/inclass.h"
+#include "rules/common/splitclasses.h"
 #include "rules/timetable/lessons.h"
 
 namespace timetable {
@@ -32,7 +33,7 @@ QHash<QString, LessonLog> logsOf(const Condition& where, bool byClass = false) {
          .SoTiet = int(std::nearbyint(theory + practice + tests))});
   }
   QHash<QString, int> held;
-  for (const Lesson& lesson : lessonsOf(where)) {
+  for (const Lesson& lesson : lessonsOf(withoutHalves(where))) {
     LessonLog& log = logs[keyOf(lesson.classCode, lesson.unit)];
     const int number = ++held[keyOf(lesson.classCode, lesson.unit)];
     if (log.size() < number) log.emplace_back();

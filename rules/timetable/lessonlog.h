@@ -3,7 +3,8 @@
 #include <QHash>
 
 // The lesson log lays the planned lessons of a course unit for a class beside those of the timetable: the
-// first beside the first, the second beside the second, whatever their dates and teachers.
+// first beside the first, the second beside the second, whatever their dates and teachers. A class that is
+// split has one at a time.
 
 namespace timetable {
 

@@ -4,8 +4,10 @@
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/lookups/schoolweeks.h"
 #include "rules/common/settings.h"
+#include "rules/exams/examplan.h"
 #include "rules/plans/planheads.h"
 #include "rules/plans/planrows.h"
+#include "rules/plans/planviews.h"
 #include "rules/plans/planweeks.h"
 #include "rules/timetable/lessonlog.h"
 #include "rules/timetable/weektable.h"
@@ -80,6 +82,46 @@ class Lessons : public QObject {
     QVERIFY(log.last().DiemDanh);
     QCOMPARE(FindBaiGiangNgay(day, log).ViTri, 1);
     QCOMPARE(FindBaiGiangNgay(day.addDays(2), log).ViTri, 0);
+  }
+
+  void aSplitClassHasOneLesson_data() {
+    using Lessons = QList<sql::Params>;  // day, first and last period
+    QTest::addColumn<Lessons>("held");
+    QTest::addColumn<int>("lessons");
+    QTest::addColumn<int>("periods");
+    const QDate day = kSmallSchoolDay;
+    QTest::newRow("three workshops") << Lessons{{day, 1, 3}, {day, 1, 5}, {day, 1, 4}} << 1 << 5;
+    QTest::newRow("one of them in two lessons") << Lessons{{day, 1, 3}, {day, 4, 6}, {day, 1, 6}} << 1 << 6;
+    QTest::newRow("moved") << Lessons{{day, 1, 3}, {day.addDays(-1), 1, 3}, {day, 4, 6}} << 3 << 9;
+    QTest::newRow("without a day") << Lessons{{{}, 1, 3}, {{}, 1, 3}} << 2 << 6;
+    QTest::newRow("without periods") << Lessons{{day, {}, {}}, {day, 1, 3}} << 2 << 3;
+  }
+  void aSplitClassHasOneLesson() {
+    QFETCH(const QList<sql::Params>, held);
+    QFETCH(const int, lessons);
+    QFETCH(const int, periods);
+    logInAs("ADMIN");
+    const QList<plans::PlanRow> units =
+        plans::planRows(plans::ofPlan("2025111") && plans::ofClasses("1010125A21"));
+    const plans::PlanRow &row = units.first(), &other = units.last();
+    db().exec("delete from udeTKBCT");
+    const auto hold = [](const plans::PlanRow& taught, const sql::Params& lesson) {
+      const qint64 week =
+          db().insert("insert into udeTKB (idcode, Tuan, Malop, mahp) values ('20251', 1, ?, ?)",
+                      {taught.classCode, taught.unit});
+      db().exec("insert into udeTKBCT (TkbID, NgayHoc, Tiet1, Tiet2) values (?, ?, ?, ?)",
+                sql::Params{week} + lesson);
+    };
+    for (const sql::Params& lesson : held) hold(row, lesson);
+    hold(other, {kSmallSchoolDay, 1, 3});
+
+    QCOMPARE(std::ranges::count_if(LoadBaiGiang(row.unit, row.classCode), &BaiGiangRec::ViTri), lessons);
+    const auto taught = plans::periodsTaught({.node = {row.unit}}, kSmallSchoolDay);
+    QCOMPARE(taught.value(row.classCode + row.unit), periods);
+    const QList<exams::PlannedExam> exams = exams::loadExamPlan({.classesUnder = row.classCode});
+    QCOMPARE(exams.size(), 2);
+    for (const exams::PlannedExam& exam : exams)
+      QCOMPARE(exam.scheduled, exam.unit == row.unit ? periods : 3);
   }
 
   void smallLookUpsAgreeWithTheWeek() {
