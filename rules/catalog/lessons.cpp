@@ -2,10 +2,12 @@
 
 #include "rules/catalog/change.h"
 #include "rules/common/codes.h"
+#include "rules/common/condition.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
+#include "rules/common/teaching.h"
 #include "sql/columntexts.h"
 
 namespace catalog {
@@ -78,25 +80,37 @@ void replaceLessons(const LessonPlan& target, const LessonPlan& source) {
   if (db().query("select top 1 ID from udeHocPhanCT where Malop = ?" + ofUnit, from).isEmpty())
     throw Refusal("Không có bài giảng chi tiết để copy.");
 
-  if (source.unit.isEmpty()) {
-    db().exec(
-        "delete from udeHocPhanCT where Malop = ? "
-        "and mahp in (select mahp from udeHocPhanCT where Malop = ?)",
-        {target.owner, source.owner});
-    db().exec(
-        QString("insert into udeHocPhanCT (Malop, mahp, MaGV, NgayHoc, %1) select ?, mahp, MaGV, NgayHoc, %1 "
-                "from udeHocPhanCT where Malop = ?")
-            .arg(kContents),
-        {target.owner, source.owner});
-  } else {
-    // Teacher and dates belong to the unit as this class has it.
-    const bool isSameUnit = target.unit == source.unit;
-    const QString own = isSameUnit ? "MaGV, NgayHoc, " : "";
-    db().exec("delete from udeHocPhanCT where Malop = ? and mahp = ?", {target.owner, target.unit});
+  const bool isWhole = source.unit.isEmpty();
+  const Condition replaced =
+      isWhole ? Condition{"Malop = ? and mahp in (select mahp from udeHocPhanCT where Malop = ?)",
+                          {target.owner, source.owner}}
+              : Condition{"Malop = ? and mahp = ?", {target.owner, target.unit}};
+  db().exec("delete from udeHocPhanCT where " + replaced.sql, replaced.values);
+  if (isWhole || target.unit == source.unit) {
+    // What the main teacher has there is nobody's yet.
+    const QString teacher =
+        "case when not exists (select 1 from udeTKB w where w.Tuan is null and w.Malop = l.Malop and "
+        "w.mahp = l.mahp and w.MaGV = l.MaGV) then MaGV end";
+    db().exec(QString("insert into udeHocPhanCT (Malop, mahp, MaGV, NgayHoc, %1) select ?, mahp, %2, "
+                      "NgayHoc, %1 from udeHocPhanCT l where Malop = ?")
+                      .arg(kContents, teacher) +
+                  ofUnit,
+              sql::Params{target.owner} + from);
+  } else {  // days belong to the unit as this class has it
     db().exec(QString("insert into udeHocPhanCT (Malop, mahp, %1) select ?, ?, %1 from udeHocPhanCT "
                       "where Malop = ? and mahp = ?")
-                  .arg(own + kContents),
+                  .arg(kContents),
               {target.owner, target.unit, source.owner, source.unit});
+  }
+  if (target.owner.size() == kClassCode) {
+    const QString mainTeacher =
+        "(select top 1 w.MaGV from udeTKB w where w.Tuan is null and w.Malop = udeHocPhanCT.Malop and "
+        "w.mahp = udeHocPhanCT.mahp and w.MaGV <> '' order by w.idcode desc, w.ID)";
+    db().exec("update udeHocPhanCT set MaGV = " + mainTeacher + " where " + replaced.sql +
+                  " and not exists (select 1 from " + kTaught +
+                  " where taught.Malop = udeHocPhanCT.Malop and taught.mahp = udeHocPhanCT.mahp and "
+                  "taught.MaGV = udeHocPhanCT.MaGV)",
+              replaced.values);
   }
   transaction.commit();
 }

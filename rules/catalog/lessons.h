@@ -21,7 +21,8 @@ void saveLessons(sql::Recordset& lessons, const Lines& lines, const LessonPlan& 
 void deleteLessons(const QList<qint64>& ids);
 
 /// Puts copies of the lessons in place of the target's. Units of which the source has no lessons stay as they
-/// are; throws when it has none at all.
+/// are; throws when it has none at all. They get the main teacher of their own class, but for those of
+/// another one who teaches the unit there, too.
 void replaceLessons(const LessonPlan& target, const LessonPlan& source);
 
 /// Who teaches a unit to a class, and when.

@@ -221,6 +221,7 @@ QStringList LuuOKeHoach(QList<FieldChange> changes, bool keepOldShares) {
   QMap<QString, QList<sql::Params>> byField;
   QHash<qint64, QString> replaced;
   QList<PlanRow> newlyTaught;
+  QList<Successor> successors;
   for (const auto& [id, field, value, seen, plan] : changes) {
     PlanRow& row = rows[id];
     const QString name = field.toLower();
@@ -228,7 +229,8 @@ QStringList LuuOKeHoach(QList<FieldChange> changes, bool keepOldShares) {
     if (name != "magv") continue;
     if (!row.teacher.isEmpty() && row.teacher != value.text() && !keepOldShares)
       replaced.insert(id, row.teacher);
-    row.teacher = value.text();
+    const QString before = std::exchange(row.teacher, value.text());
+    successors << Successor{row, before} << Successor{row, {}};
     if (!row.teacher.isEmpty()) newlyTaught += row;
   }
   QStringList trail;
@@ -237,7 +239,7 @@ QStringList LuuOKeHoach(QList<FieldChange> changes, bool keepOldShares) {
     db().execMany("update udeTKB set " + db().column("udeTKB", field) + " = ? where ID = ?", values);
   if (!replaced.isEmpty()) replaceTeachers(replaced, rows);
   LuuGiaoVien(newlyTaught);
-  handOverLessons(newlyTaught);
+  handOverLessons(successors);
   transaction.commit();
   WriteAudit(trail);
   return refused;
@@ -315,6 +317,8 @@ void PasteGiaoVien(qint64 from, const PlanRow& target) {
   joining.refuse<QString>(target.teacher, rows[from].teacher, rows[to].teacher, subjectOf(target),
                           GetHoTenGV);
   joining.finish();
+  QStringList before{{}};
+  for (const Share& share : sharesOf({"w.ID = ?", {to}}).value(to)) before += share.teacher;
   db().exec("delete from udeTKB_GV where makh = ?", {to});
   db().exec(
       "insert into udeTKB_GV (makh, soSV, MaGV, LT, TH, sogio, Cotdiem, Them, Ghichu) "
@@ -325,7 +329,10 @@ void PasteGiaoVien(qint64 from, const PlanRow& target) {
     db().exec("update udeTKB_GV set Cotdiem = ? where makh = ? and Cotdiem is not null",
               {columnList(markColumnsOf({rows[to]})[to]), to});
   db().exec("update udeTKB set MaGV = ? where ID = ?", {rows[from].teacher, to});
-  handOverLessons({planRow(to)});
+  const PlanRow now = planRow(to);
+  QList<Successor> successors;
+  for (const QString& teacher : std::as_const(before)) successors.append({now, teacher});
+  handOverLessons(successors);
   transaction.commit();
 }
 

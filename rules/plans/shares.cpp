@@ -176,16 +176,16 @@ void saveSplit(Edited<Split>& edit) {
   grades::GetMaDiemLopHP(row.plan, changed, gNhanVien);
   storeShares(split);
   db().exec("update udeTKB set MaGV = ? where ID = ?", {split.shares.first().teacher, row.id});
-  QList<PlanRow> newcomers;
-  QStringList before;
+  QList<Successor> successors;
   for (const TeacherShare& share : split.shares) {
-    if (std::ranges::count(edit.seen.shares, share.teacher, &Share::teacher)) continue;
-    newcomers += row;
-    newcomers.last().teacher = share.teacher;
     const auto stored = std::ranges::find(edit.seen.shares, share.id, &Share::id);
-    before += stored == edit.seen.shares.end() ? QString() : stored->teacher;
+    const QString before = stored == edit.seen.shares.end() ? QString() : stored->teacher;
+    const bool wasThere = std::ranges::count(edit.seen.shares, share.teacher, &Share::teacher) > 0;
+    if (before == share.teacher || (before.isEmpty() && wasThere)) continue;
+    successors.append({row, before});
+    successors.last().row.teacher = share.teacher;
   }
-  handOverLessons(newcomers, before);
+  handOverLessons(successors);
   transaction.commit();
 }
 
@@ -205,7 +205,7 @@ void deleteShare(const PlanRow& row, const Share& share) {
   // Who replaces somebody here adds the new teacher first.
   left.teacher =
       db().value("select top 1 MaGV from udeTKB_GV where makh = ? order by ID desc", {row.id}).text();
-  handOverLessons({left});
+  handOverLessons({{left, share.teacher}, {left, {}}});
   transaction.commit();
 }
 

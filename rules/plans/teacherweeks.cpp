@@ -52,6 +52,20 @@ void join(Edited<QList<PlannedLesson>>& lessons, const QList<PlannedLesson>& sto
   joining.finish();
 }
 
+/// In the classes' own lists.
+void handOverListed(const QList<Successor>& successors) {
+  QList<sql::Params> lessons;
+  for (const auto& [row, before] : successors)
+    lessons.append({row.teacher, row.id, row.classCode, row.unit, before, sys::today(), row.plan});
+  db().execMany(
+      "update udeHocPhanCT set MaGV = case when MaGV <> '' then ? else (select w.MaGV from udeTKB w where "
+      "w.ID = ?) end where Malop = ? and mahp = ? and isnull(MaGV, '') in (?, '') "
+      "and (NgayHoc is null or NgayHoc >= ?) and not exists (select 1 from udeTKB_GV s join udeTKB o "
+      "on o.ID = s.makh where o.idcode >= ? and o.mahp = udeHocPhanCT.mahp and o.Malop = udeHocPhanCT.Malop "
+      "and s.MaGV = udeHocPhanCT.MaGV)",
+      lessons);
+}
+
 }  // namespace
 
 bool plansOnlyForSelf() { return userScope().isOwnTeaching(); }
@@ -105,9 +119,10 @@ void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
   transaction.commit();
 }
 
-void handOverLessons(const QList<PlanRow>& rows, const QStringList& before) {
+void handOverLessons(const QList<Successor>& successors) {
+  handOverListed(successors);
   sql::Params ids;
-  for (const PlanRow& row : rows) ids += row.id;
+  for (const Successor& one : successors) ids += one.row.id;
   const auto readLeaving = [&] {
     QMultiHash<qint64, QString> leaving;
     for (const sql::InList& some : sql::inLists(ids))
@@ -124,11 +139,10 @@ void handOverLessons(const QList<PlanRow>& rows, const QStringList& before) {
   const QMultiHash<qint64, QString> leaving = readLeaving();
   QHash<std::pair<qint64, QString>, QString> replaced;  // what each taught
   QList<sql::Params> lessons;
-  for (qsizetype i = 0; i < rows.size(); ++i) {
-    const PlanRow& row = rows[i];
-    const QString his = before.value(i), term = row.plan.left(kYearAndTerm);
+  for (const auto& [row, before] : successors) {
+    const QString term = row.plan.left(kYearAndTerm);
     for (const QString& teacher : leaving.values(row.id))
-      if (!row.teacher.isEmpty() && (his.isEmpty() || his == teacher)) {
+      if (!row.teacher.isEmpty() && (before.isEmpty() || before == teacher)) {
         lessons.append(
             {row.teacher, row.plan, teacher, row.unit, row.classCode, sys::today(), term + '%', row.teacher});
         replaced.insert({row.id, teacher},

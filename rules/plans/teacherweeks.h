@@ -31,11 +31,17 @@ void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
 void SaoChepTKBGV(const QString& plan, const YearWeek& into, const QString& teacher,
                   QList<PlannedLesson> lessons);
 
-/// Gives lessons to come to the teacher whom `rows` name for the class's unit, from those who have no share
-/// of it any more. He doesn't get one at a time when he has a lesson of his own: the user hears who keeps
-/// some. Of several, `before` names for each whose share became his. Inside the transaction that stores his
-/// share.
-void handOverLessons(const QList<PlanRow>& rows, const QStringList& before = {});
+struct Successor {
+  PlanRow row;     ///< names him as its teacher, or nobody
+  QString before;  ///< whom he follows; empty for whoever has left
+};
+/// Gives them lessons to come of the class's unit, from those who have no share of it any more. Inside the
+/// transaction that stores shares and main teacher.
+///
+/// Of what teachers have planned here, nobody gets a lesson at a time when he has one of his own: the user
+/// hears who keeps some. In the class's own list lessons without a day are to come, too. Those of nobody go
+/// to the main teacher, and whoever was typed there without a share keeps his.
+void handOverLessons(const QList<Successor>& successors);
 
 /// The user's scope is own teaching.
 bool plansOnlyForSelf();

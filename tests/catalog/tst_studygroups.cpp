@@ -57,6 +57,7 @@ class TestStudyGroups : public QObject {
   void ofAClassOnlyWhoTakesGeneralEducationComes();
   void lessonsAreStoredAsShown();
   void templateIsTakenWholeOrNotAtAll();
+  void copiedLessonsAreTaughtByWhoeverHasTheClass();
 };
 
 void TestStudyGroups::newGroupWithMembers() {
@@ -289,6 +290,42 @@ void TestStudyGroups::templateIsTakenWholeOrNotAtAll() {
   give(major, {{"A", 1}, {"B", 1}});
   catalog::replaceLessons({"", kClass}, {"", major.owner});
   QCOMPARE(catalog::loadLessons(plan).rowCount(), 2);
+}
+
+void TestStudyGroups::copiedLessonsAreTaughtByWhoeverHasTheClass() {
+  const QString other = one("select max(w.Malop) from udeTKB w where w.Tuan is null and w.mahp = ?", {kUnit});
+  QVERIFY(other != kClass);
+  db().exec("delete from udeTKB_GV");
+  db().exec("update udeTKB set MaGV = '1030001' where mahp = ?", {kUnit});
+  db().exec("update udeTKB set MaGV = '1030002' where mahp = ? and Malop = ?", {kUnit, other});
+  // The first class's teacher helps in the other one, and somebody else in both.
+  db().exec(
+      "insert into udeTKB_GV (makh, MaGV) select w.ID, s.mahs from udeTKB w join udeHosoGV s on s.mahs in "
+      "('1030001', '1030003') where w.Tuan is null and w.mahp = ?",
+      {kUnit});
+  const LessonPlan from{kUnit, kClass}, to{kUnit, other};
+  const auto taught = [](const LessonPlan& plan) {
+    QStringList lessons;
+    for (const sql::Row lesson : catalog::loadLessons(plan))
+      lessons += lesson.text("MaGV").right(1) + lesson.date("NgayHoc").toString(" d");
+    return lessons.join(',');
+  };
+  give(from, {{"Một", 2}, {"Hai", 3}, {"Ba", 1}, {"Bốn", 1}});
+  db().exec(
+      "update udeHocPhanCT set MaGV = '103000' + convert(nvarchar(1), stt), NgayHoc = '2025-09-05' "
+      "where Malop = ? and mahp = ? and stt > 1",
+      {kClass, kUnit});
+  QCOMPARE(taught(from), "1,2 5,3 5,4 5");
+  catalog::replaceLessons(to, from);
+  QCOMPARE(taught(to), "2,2 5,3 5,2 5");
+
+  const QString major = kClass.left(5);
+  catalog::replaceLessons({"", major}, {"", kClass});
+  catalog::replaceLessons({"", other}, {"", major});
+  QCOMPARE(taught(to), "2,2 5,3 5,2 5");
+  catalog::replaceLessons({"1010002", other}, from);
+  QCOMPARE(taught({"1010002", other}).left(2),
+           catalog::teachingOf({"1010002", other}).teacher.right(1) + ',');
 }
 
 QTEST_MAIN(TestStudyGroups)

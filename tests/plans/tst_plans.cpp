@@ -897,6 +897,54 @@ class Plans : public QObject {
     QCOMPARE(lessonsOf("1030004"), 2);
   }
 
+  void aClasssOwnLessonsGoOnWithTheTeacher() {
+    const PlanRow row = someRow();
+    db().exec("delete from udeHocPhanCT");
+    const auto plan = [&](const char* teacher, const sql::Value& day) {
+      db().exec("insert into udeHocPhanCT (Malop, mahp, MaGV, NgayHoc) values (?, ?, ?, ?)",
+                {row.classCode, row.unit, teacher, day});
+    };
+    const auto teachers = [&] {  // by the last digits of their codes
+      QString all;
+      for (const sql::Row lesson :
+           db().query("select case when MaGV <> '' then right(MaGV, 1) else '-' end from udeHocPhanCT order by ID"))
+        all += lesson.text(0);
+      return all;
+    };
+    const auto replace = [&](const char* teacher, bool keepOldShares = false) {
+      LuuOKeHoach({{row.id, "magv", teacher}}, keepOldShares);
+      return teachers();
+    };
+    replace("1030001");
+    db().exec("insert into udeTKB_GV (makh, MaGV) values (?, '1030004')", {row.id});
+    for (const int days : {-7, -1, 0, 7}) plan("1030001", kSmallSchoolDay.addDays(days));
+    plan("1030001", {});
+    plan("1030004", {});  // teaches the unit there, too
+    plan("1030005", {});  // was typed for a single lesson
+    plan("", {});
+
+    QCOMPARE(replace("1030002"), "11222452");
+    QCOMPARE(replace("1030003", true), "11222452");  // goes on beside him
+    QCOMPARE(replace("1030002"), "11222452");
+    db().exec("update udeHocPhanCT set NgayHoc = ? where ID = (select min(ID) + 4 from udeHocPhanCT)",
+              {kSmallSchoolDay.addDays(-1)});
+    QCOMPARE(replace(""), "11--245-");
+    QCOMPARE(replace("1030001"), "11112451");
+
+    Edited<Split> split{loadSplit(row.id), loadSplit(row.id)};
+    for (TeacherShare& share : split.now.shares)
+      share.teacher = share.teacher == "1030001" ? "1030002" : "1030003";
+    saveSplit(split);
+    QCOMPARE(teachers(), "11222352");
+    const Split shared = loadSplit(row.id);
+    deleteShare(shared.row, shared.shares.first());
+    QCOMPARE(teachers(), "11332353");
+    const PlanRow other = planRows(ofPlan(kPlan) && ofClasses(kClass)).last();
+    LuuOKeHoach({{other.id, "magv", "1030001"}});
+    PasteGiaoVien(other.id, planRow(row.id));
+    QCOMPARE(teachers(), "11112151");
+  }
+
   void markColumnsArePublished() {
     db().exec("update udediem10101 set viewWeb = 0");
     udeKeHoach_view window(kClassNode);
