@@ -29,11 +29,12 @@ class Sitting {
   Sitting(const QString& VstrCode, int KhoaThi, const QString& phong, const QString& Mon)
       : common(schoolTexts()) {
     const std::optional<exams::Exam> exam = exams::findExam(KhoaThi);
-    const QString subject = Mon.section(u' ', 0, 0), name = Mon.mid(subject.size()).trimmed();
-    const exams::PrintOptions options =
-        exams::loadPrintOptions(exam && exam->kind == exams::Kind::Graduation, exams::Paper::Card);
+    const QString subject = Mon.section(u' ', 0, 0);
+    QString name = Mon.mid(subject.size()).trimmed();
+    if (name.isEmpty() && exam) name = exams::subjectName(*exam, subject);
+    const bool isGraduation = exam && exam->kind == exams::Kind::Graduation;
+    const exams::PrintOptions options = exams::loadPrintOptions(isGraduation, exams::Paper::Card);
     common.texts.insert({{"title", options.title},
-                         {"subject", name.isEmpty() && exam ? exams::subjectName(*exam, subject) : name},
                          {"hall", phong},
                          {"examLine", exam ? examLine(*exam, phong) : QString()},
                          {"council", SplitLines(options.QuanLyKyThi)},
@@ -53,15 +54,18 @@ class Sitting {
     const exams::Admission admission(KhoaThi, subject, known);
     remarks << exams::linesOf(admission.leftOut(),
                               [&](const QString& code) { return students.find(code)->text("Hoten"); });
-    for (const exams::Candidate& one : exams::candidatesOf(KhoaThi, subject, among))
-      if (students.find(one.student) && admission.admits(one.student))
-        candidates_[lookupKey(one.student)].texts = {{"name", one.name.toUpper()},
-                                                     {"born", one.birthDate},
-                                                     {"address", one.address},
-                                                     {"major", GetTenNganh(one.student)},
-                                                     {"number", one.number},
-                                                     {"fileNumber", one.fileNumber},
-                                                     {"room", one.room}};
+    QStringList names;  // each major has its own for a subject of its graduation exam
+    for (const exams::Candidate& one : exams::candidatesOf(KhoaThi, subject, among)) {
+      if (!students.find(one.student) || !admission.admits(one.student)) continue;
+      const QString its = isGraduation ? GetTenDiem(one.student.left(kMajorCode), subject) : QString();
+      names << (its.isEmpty() ? name : its);
+      candidates_[lookupKey(one.student)].texts = {
+          {"name", one.name.toUpper()},        {"born", one.birthDate},   {"address", one.address},
+          {"major", GetTenNganh(one.student)}, {"subject", names.last()}, {"number", one.number},
+          {"fileNumber", one.fileNumber},      {"room", one.room}};
+    }
+    names.removeDuplicates();
+    common.texts["subject"] = names.isEmpty() ? name : names.join(" / ");
     Remarks unplaced;
     for (const QString& code : asked)
       if (code.trimmed().isEmpty() || candidates_.contains(lookupKey(code)))

@@ -43,14 +43,15 @@ QStringList yearsWithBooks() {
       "select distinct substring(Malop, 6, 2) from udeLop where Malop like '2%' and len(NhomSoGB) > 0"));
 }
 
-/// Whoever has none yet, or one from the book of another year's intake. `g` is his group.
+/// Whoever has none yet, or has come from another group with one that isn't from his group's book. `g` is his
+/// group.
 Condition needsNumber() {
   QList<Condition> cases{{"isnull(udeHoSoSV.SoGiayBao, 0) = 0"}};
   if (db().tableExists("udeMaCu"))
     cases += Condition{
-        "g.NhomSoGB <> '' and g.NhomSoGB <> udeHoSoSV.NhomSoGB and exists (select 1 from udeMaCu r where "
-        "r.IDHoSo = udeHoSoSV.ID and len(r.Ma) = 12 and r.Ma like '2%' and "
-        "substring(r.Ma, 6, 2) <> substring(udeHoSoSV.mahs, 6, 2))"};
+        "g.NhomSoGB <> '' and g.NhomSoGB <> isnull(udeHoSoSV.NhomSoGB, '') and exists (select 1 from udeMaCu "
+        "r where r.IDHoSo = udeHoSoSV.ID and len(r.Ma) = 12 and r.Ma like '2%' and "
+        "left(r.Ma, 10) <> left(udeHoSoSV.mahs, 10))"};
   return anyOf(cases);
 }
 

@@ -122,13 +122,15 @@ bool isReweighed(const sql::Recordset& stored, const QList<Component>& component
   });
 }
 
-/// By number, with the names that they had.
-QMap<QString, QString> renamedAmong(const QList<Component>& components, const sql::Recordset& stored) {
+/// Those that papers tell otherwise now, by number, with the names that they had.
+QMap<QString, QString> retoldAmong(const QList<Component>& components, const sql::Recordset& stored) {
   QMap<QString, QString> names;
   for (const Component& component : components) {
     const int row = component.id == 0 ? -1 : stored.find("ID", component.id);
     const QString before = row < 0 ? QString() : stored.row(row).text("tendiem").trimmed();
-    if (!before.isEmpty() && before != component.name.trimmed()) names.insert(component.number, before);
+    if (!before.isEmpty() &&
+        (before != component.name.trimmed() || stored.row(row).number("heso") != component.credits))
+      names.insert(component.number, before);
   }
   return names;
 }
@@ -219,7 +221,7 @@ void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QLi
   QList<sql::Params> movedUnits, movedComponents;
   takeUnits(edited, units, movedUnits);
   const QList<int> rows = takeComponents(edited, components, movedComponents);
-  const QMap<QString, QString> others = renamedAmong(components, curriculum.components);
+  const QMap<QString, QString> others = retoldAmong(components, curriculum.components);
   requireReprints(replacing, others, componentsOfClasses(others.keys(), curriculum.major));
   edited.units.update();
   edited.components.update();

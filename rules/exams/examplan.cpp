@@ -37,9 +37,9 @@ class ClassExams {
     for (const sql::Row row : rows_)
       for (const QString& classCode : row.text("Lop").split(',')) {
         const QString key = pairKey(classCode.trimmed(), row.text("mahp"));
-        if (row.text("ma") != column)
-          others_ += key;
-        else if (!first_.contains(key))
+        if (isRetake(row.text("ma")))
+          retaken_ += key;
+        else if (row.text("ma") == column && !first_.contains(key))
           first_.insert(key, row.index());
       }
   }
@@ -48,14 +48,14 @@ class ClassExams {
     const auto found = first_.constFind(pairKey(pair.classCode, pair.unit));
     return found == first_.cend() ? std::nullopt : std::optional(rows_.row(*found));
   }
-  bool hasOtherSitting(const PlannedExam& pair) const {
-    return others_.contains(pairKey(pair.classCode, pair.unit));
+  bool isRetaken(const PlannedExam& pair) const {
+    return retaken_.contains(pairKey(pair.classCode, pair.unit));
   }
 
  private:
   const sql::Recordset rows_;
   QHash<QString, int> first_;
-  QSet<QString> others_;
+  QSet<QString> retaken_;
 };
 
 sql::Recordset taughtPairs(const PlanChoice& choice) {
@@ -165,7 +165,7 @@ QList<PlannedExam> loadExamPlan(const PlanChoice& choice) {
     pair.candidates = candidates.value(pairKey(pair.classCode, pair.unit));
     if (const std::optional<sql::Row> exam = stored.firstSittingOf(pair))
       take(pair, *exam);
-    else if (stored.hasOtherSitting(pair))
+    else if (stored.isRetaken(pair))
       continue;
     if (maySee(pair.classCode) &&
         (choice.group.isEmpty() || lookupKey(pair.group) == lookupKey(choice.group)))

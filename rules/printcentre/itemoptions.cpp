@@ -368,9 +368,9 @@ OptionList yearOfCourse(const QString&) {
 OptionList recordBook(const QString&) { return {list(kGraduation, "Năm:", yearsOfCourse, ForUser, "1")}; }
 
 OptionList signers(const QString&) {
-  return OptionList{lines("NguoiLap", "Chức vụ người lập:", "Người lập"),
-                    ofOnePrint(lines("NguoiLap1", "Tên người lập:"))} +
-         oneSigner();
+  Option preparer = ofOnePrint(lines("NguoiLap1", "Tên người lập:"));
+  preparer.kept = ByStaffCode;
+  return OptionList{lines("NguoiLap", "Chức vụ người lập:", "Người lập"), preparer} + oneSigner();
 }
 
 }  // namespace printcentre::offered

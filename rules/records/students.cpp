@@ -224,15 +224,19 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
   transaction.commit();
 }
 
-QList<Studying> studyingNow(const QStringList& names) {
-  QList<Studying> found;
+QList<MovedOn> movedOn(const QStringList& names) {
+  QList<Condition> which{{"mahs like '1%'"}};
+  if (db().tableExists("udeMaCu"))
+    which += Condition{
+        "exists (select 1 from udeMaCu r where r.IDHoSo = udeHoSoSV.ID and len(r.Ma) = 12 and r.Ma like "
+        "'2%' and left(r.Ma, 10) <> left(udeHoSoSV.mahs, 10))"};
+  QList<MovedOn> found;
   for (const sql::InList& some : sql::inLists(names))
-    for (const sql::Row row : db().query("select mahs, Hoten, ngaySinh, masv from udeHoSoSV "
-                                         "where isnull(luu, 0) = 0 and Hoten in " +
-                                             some.sql,
-                                         some.values))
-      if (const QString code = row.text(0).trimmed(); !isApplicant(code))
-        found += Studying{code, row.text(1), row.text(2), row.text(3)};
+    for (const sql::Row row : db().query(
+             "select mahs, Hoten, ngaySinh, masv from udeHoSoSV where isnull(luu, 0) = 0 and Hoten in " +
+                 some.sql + " and " + anyOf(which).sql,
+             some.values))
+      found += MovedOn{row.text(0).trimmed(), row.text(1), row.text(2), row.text(3)};
   return found;
 }
 

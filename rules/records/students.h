@@ -25,11 +25,12 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
 
 bool isCodeOfClass(const QString& code, const QString& classCode);
 
-struct Studying {
+struct MovedOn {
   QString code, name, birthDate, number;
 };
-/// The students with these names who are in a class now.
-QList<Studying> studyingNow(const QStringList& names);
+/// Whoever of these names is in a class now, or has left one group of applicants for another. Who only applies
+/// for two majors isn't among them.
+QList<MovedOn> movedOn(const QStringList& names);
 
 struct StoredStudent {
   qint64 id = 0;

@@ -299,7 +299,7 @@ class Selection : public QObject {
   }
 
   /// The old number would be another's in the new book. By mistake nobody loses his.
-  void whoComesToTheNextIntakeGetsANumberOfItsBook() {
+  void whoComesToAnotherBookGetsANumberOfIt() {
     const TreeChoice group = scoredGroup(), next = newGroup("2010127K21", "N901"),
                      sameBook = newGroup("2010128K21");
     Answers answers;
@@ -314,6 +314,8 @@ class Selection : public QObject {
     QCOMPARE(numbersAfter(next.code + "01", group), "1 2 3");
     QCOMPARE(numbersAfter(group.code + "02", next), "1");
     QCOMPARE(numbersAfter(group.code + "03", next), "1 2");
+    const TreeChoice beside = newGroup("2010126L21", "N901");  // of the same intake
+    QCOMPARE(numbersAfter(group.code + "01", beside), "3");
   }
 
   void conditions_data() {

@@ -681,6 +681,39 @@ class Imports : public QObject {
     QCOMPARE(owners, QStringList({studies, studies, studies, "→ " + file[4][0], "mới", "mới"}));
   }
 
+  /// A school's list comes again. Who applies for two majors has left none.
+  void whoHasLeftAGroupIsAskedAbout() {
+    Answers answers;
+    const QString group = applicantGroup().code;
+    const sql::Recordset people = db().query(
+        "select top 2 mahs, Hoten, ngaySinh from udeHoSoSV where mahs like ? order by mahs", {group + '%'});
+    const QString other = one("select max(Malop) from udeLop where Malop like '2%'");
+    const QStringList twice{"Trần Hai Ngành", "5/6/2007"};
+    db().exec("insert into udeHoSoSV (mahs, Hoten, ngaySinh) values (?, ?, ?)",
+              {other + "99", twice[0], twice[1]});
+    QVERIFY(records::moveStudents({people.first().text(0)}, other, records::kStudentList).failed.isEmpty());
+    const std::unique_ptr<QWidget> list(kLists[2].open());
+    tmClipImport import(*listIn(*list));
+    QList<QStringList> file{{"Họ và tên", "Ngày sinh"}, twice};
+    for (const sql::Row row : people) file += {row.text(1), row.text(2)};
+    import.load(file);
+    QStringList owners;
+    for (int row = 3; row <= import.cells().rowCount(); ++row) owners += import.cells().text(row, 1);
+    QCOMPARE(owners,
+             QStringList({"mới", "mới, đã chuyển sang nhóm " + GetLopHPInfo(other), "→ " + file[3][0]}));
+  }
+
+  /// Her mother is called like somebody who has applied.
+  void aPupilKeepsHerOwnName() {
+    const std::unique_ptr<QWidget> list(kLists[2].open());
+    const QString known = listIn(*list)->text(1, "Hoten");
+    tmClipImport import(*listIn(*list));
+    for (const char* adult : {"Họ tên mẹ", "Giáo viên chủ nhiệm"}) {
+      import.load({{"STT", "Họ và tên", "Ngày sinh", adult}, { "1", "Lê Thị Mới", "5/6/2007", known }});
+      QCOMPARE(import.cells().code(1, 3) + '|' + import.cells().code(1, 5), "Hoten|");
+    }
+  }
+
   /// Whatever this workstation remembers, people who exist keep their names and what hangs on them.
   void latecomersTakeNobodysPlace() {
     for (const char* fromTop : {"1", "0"}) {

@@ -616,11 +616,17 @@ class Catalogues : public QObject {
       QVERIFY2(answers.shown.last().contains("người đã tốt nghiệp"), qPrintable(answers.shown.last()));
       QCOMPARE(count("udeNganhdiem where manganh = '10101' and tendiem = N'Thực hành nghề'"), 1);
     }
-    major.grid().editCell(rowWith(major.grid(), "TenHP", "Thực hành nghề"), "TenHP", "Khóa luận");
-    answers.give(false);
-    major.DoToolBar("save");
-    QVERIFY2(answers.shown.last().contains("người đã tốt nghiệp"), qPrintable(answers.shown.last()));
-    QVERIFY(major.hasChanges());
+    for (const auto& [column, text] : {std::pair("heso", "9"), std::pair("TenHP", "Khóa luận")}) {
+      const int subject = rowWith(major.grid(), "TenHP", "Thực hành nghề");
+      const QString before = major.grid().text(subject, column);
+      major.grid().editCell(subject, column, text);
+      answers.shown.clear();
+      answers.give(false);
+      major.DoToolBar("save");
+      QVERIFY2(answers.shown.value(0).contains("người đã tốt nghiệp"), column);
+      QVERIFY(major.hasChanges());
+      if (column == QString("heso")) major.grid().editCell(subject, column, before);
+    }
     QCOMPARE(count("udeNganhdiem where tendiem = N'Khóa luận'"), 0);
     db().exec("delete from udediem10101");  // so that no paper tells it
     major.DoToolBar("save");

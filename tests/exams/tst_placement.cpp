@@ -1026,6 +1026,16 @@ class Placement : public QObject {
                 ->name.endsWith(taught[1].unitName + " (Thi lần 1)"));
   }
 
+  void onlyARetakeTakesAUnitOffThePlan() {
+    db().exec("delete from udeKhoaThi");
+    db().exec("insert into udeTieuthuc (ma, ten, trongso) values ('KD05', N'Thi thực hành', 0.5)");
+    const QString unit = loadExamPlan({.classesUnder = kFirstYear}).value(0).unit;
+    for (const auto& [column, isPlanned] : {std::pair("KD05", true), std::pair("KD02", false)}) {
+      db().exec("insert into udeKhoaThi (Lop, mahp, ma) values (?, ?, ?)", {kFirstYear, unit, column});
+      QCOMPARE(loadExamPlan({.classesUnder = kFirstYear}).value(0).unit == unit, isPlanned);
+    }
+  }
+
   void aCommonExamHasOneDate() {
     db().exec("delete from udeKhoaThi");
     const PlannedExam taught = loadExamPlan({.classesUnder = kFirstYear}).value(0);

@@ -113,7 +113,7 @@ void leaveOutOfMeans(const QString& subject) {
                      .credits = row.text("MaDiem").trimmed() == subject ? 0 : row.number("heso"),
                      .isTopic = row.flag("chuyende"),
                      .order = row.integer("stt")});
-  catalog::saveCurriculum(major, {}, subjects);
+  catalog::saveCurriculum(major, {}, subjects, {.allowed = {subject}});
 }
 
 }  // namespace

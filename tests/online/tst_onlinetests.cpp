@@ -7,6 +7,7 @@
 #include "rules/common/persons/studentmoves.h"
 #include "rules/common/texts/dates.h"
 #include "rules/grades/entry/markstore.h"
+#include "rules/grades/register/retakes.h"
 #include "rules/online/marktransfer.h"
 #include "rules/online/moodle/accounts.h"
 #include "rules/online/moodle/courses.h"
@@ -553,6 +554,8 @@ class OnlineTests : public QObject {
     for (const auto& [code, first, retake] :
          {std::tuple(unit, "KD01", "KD02"), std::tuple(graduation, "TN", "T2")}) {
       QVERIFY(online::TransferQuizMarks(code, first, {{passed, 8}, {failed, 3}}).isEmpty());
+      // He hasn't come, so that the quiz still has his old result.
+      QVERIFY_THROWS_EXCEPTION(WouldReplace, online::TransferQuizMarks(code, retake, {{failed, 3}}));
       for (const double mark : {6, 7}) {  // marked anew, when he has passed, too
         const QList<online::QuizMark> results{{passed, 8}, {failed, mark}};
         QCOMPARE(online::TransferQuizMarks(code, retake, results, {.allowed = {failed}}),
@@ -562,6 +565,8 @@ class OnlineTests : public QObject {
     const grades::UnitSheet sheet(unit, {}, {passed, failed});
     QCOMPARE(sheet.stored(passed, "KD02"), std::nullopt);
     QCOMPARE(sheet.stored(failed, "KD02"), 7);
+    grades::DangKyThiLai({failed}, unit, grades::Repetition::Restudy);
+    QVERIFY_THROWS_EXCEPTION(WouldReplace, online::TransferQuizMarks(unit, "KD01", {{failed, 7}}));
     const grades::GraduationSheet exam({passed, failed});
     QVERIFY(!exam.line(passed).retaken);
     QCOMPARE(grades::markOf(exam.line(failed).marks, "T212"), 7);

@@ -485,6 +485,23 @@ class PrintCentre : public QObject {
     QCOMPARE(signer("GIAOVU1"), "Lê Năm");
   }
 
+  void everybodyPreparesHisOwnPapers() {
+    Answers answers;
+    const auto preparer = [&](const char* account, const QString& typed = {}) {
+      logInAs(account);
+      udeListReport window({.students = {classOf("21") + "01"}, .print = "CNVV"});
+      if (!typed.isEmpty()) {
+        type(window, "NguoiLap1", typed);
+        print(window);
+      }
+      return kit::Signers().NguoiLap1;
+    };
+    QCOMPARE(preparer("DAOTAO", "Lê Một"), "Lê Một");
+    QCOMPARE(preparer("ADMIN"), "");
+    QCOMPARE(preparer("ADMIN", "Lê Hai"), "Lê Hai");
+    QCOMPARE(preparer("DAOTAO"), "Lê Một");
+  }
+
   void aLetterSaysWhatItsBoxesSay() {
     Answers answers;  // some letters tell that the student has left, or hasn't graduated
     const TreeChoice choice{.students = {classOf("21") + "01"}, .print = "gioithieu"};

@@ -4,6 +4,7 @@
 #include "report/report.h"
 #include "report/textfit.h"
 #include "reportlib/core/lines.h"
+#include "rules/common/session.h"
 #include "rules/common/settings.h"
 
 using namespace report;
@@ -148,9 +149,10 @@ void addSummary(Block& block, const Summary& lines, Tabs first, Tabs second, int
 }
 
 Signers::Signers() {
-  const StoredSettings stored({"NguoiLap", "NguoiLap1", "NguoiKy", "NguoiKyThay", "NguoiKy1"});
+  const QString preparer = "NguoiLap1" + gMaHs;  // who prints it, not who has printed before
+  const StoredSettings stored({"NguoiLap", preparer, "NguoiKy", "NguoiKyThay", "NguoiKy1"});
   NguoiLap = stored.value("NguoiLap", "Người lập");
-  NguoiLap1 = stored.value("NguoiLap1");
+  NguoiLap1 = stored.value(preparer);
   NguoiKy = stored.value("NguoiKy", "HIỆU TRƯỞNG");
   NguoiKyThay = stored.value("NguoiKyThay", "KT.HIỆU TRƯỞNG");
   NguoiKy1 = stored.value("NguoiKy1");

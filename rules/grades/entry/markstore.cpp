@@ -96,16 +96,36 @@ QList<MarkEdit> withoutLeftOut(const QList<MarkEdit>& edits, Remarks leftOut, co
   return without(passedOver(leftOut, edited, options.nameOf), edits);
 }
 
+/// What he had in earlier sittings and in the study before, as the column shows it.
+QStringList hadBefore(const MarkLine& line, const MarkColumn& column, const QList<MarkColumn>& columns) {
+  QStringList marks;
+  for (const MarkColumn& other : columns) {
+    const bool areExams = column.isExam() && other.isExam();
+    if (areExams || other.key == column.key) marks += column.text(markOf(line.firstStudy, other.key));
+    if (areExams && other.lan() < column.lan()) marks += column.text(markOf(line.marks, other.key));
+  }
+  return marks;
+}
+
+QStringList hadBefore(const GraduationLine& line, const QString& key) {
+  QStringList marks;
+  for (int attempt = 1; attempt <= kGraduationAttempts; ++attempt) {
+    const QString other = attemptKey(attempt, key.mid(2));
+    if (other == key) break;
+    marks += MarkColumn().text(markOf(line.marks, other));
+  }
+  return marks;
+}
+
 /// Whether a tool has to leave the student's mark until the user has decided; then it is among the `others`.
-/// The column would round the new one to what it shows. What he had in a study before may be the very mark
-/// that the tool brings once more.
+/// The column would round the new one to what it shows. One that he `hadBefore` may be the very mark that the
+/// tool brings once more.
 bool isOther(const MarkEdit& edit, const MarkColumn& column, std::optional<double> before,
-             const StoreOptions& options, QMap<QString, QString>& others,
-             std::optional<double> inFirstStudy = {}) {
+             const StoreOptions& options, QMap<QString, QString>& others, const QStringList& hadBefore) {
   if (!options.others || options.others->allowed.contains(edit.student)) return false;
   const QString mark = column.text(before), now = column.text(edit.mark);
-  if (before ? mark == now : !inFirstStudy || column.text(inFirstStudy) != now) return false;
-  others.insert(edit.student, before ? mark : now + " (lần học trước)");
+  if (before ? mark == now : now.isEmpty() || !hadBefore.contains(now)) return false;
+  others.insert(edit.student, before ? mark : now + " (như lần trước)");
   return true;
 }
 
@@ -245,8 +265,9 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
     if (reason.isEmpty()) reason = withoutSitting(sheet, edit, *column);
     if (!admitted(edit, reason, options)) return;
     const std::optional<double> before = sheet.stored(edit.student, column->key);
-    const auto atFirst = markOf(sheet.line(edit.student).firstStudy, column->key);
-    if ((before && options.barred) || isOther(edit, *column, before, options, others, atFirst)) return;
+    if ((before && options.barred) || isOther(edit, *column, before, options, others,
+                                              hadBefore(sheet.line(edit.student), *column, sheet.columns())))
+      return;
     if (const QString mark =
             column->weight == Lan::Final ? old.finals.value(edit.student) : givenMark(sheet, edit);
         !mark.isEmpty() && !options.replacing.allowed.contains(edit.student)) {
@@ -323,7 +344,7 @@ QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<M
       reason = "Môn này nhập điểm theo công thức riêng: " + subject->name;
     if (!admitted(edit, reason, options)) continue;
     const std::optional<double> before = markOf(sheet.line(edit.student).marks, key);
-    if (isOther(edit, {}, before, options, others)) continue;
+    if (isOther(edit, {}, before, options, others, hadBefore(sheet.line(edit.student), key))) continue;
     sheet.enter(edit.student, key, edit.mark);
     const QString attempt = key.startsWith("TN") ? "1" : key.mid(1, 1);
     audit += auditText(edit, before, "Tốt nghiệp", {.caption = subject->shortName + " (L" + attempt + ')'},

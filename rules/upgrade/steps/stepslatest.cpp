@@ -129,6 +129,10 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.3_khientrach",
        {run("update udeTieuthuc set trongso = 0.5 where ma like 'KL%' and ten like N'Khiển trách%' and "
             "isnull(trongso, 0) = 0")}},
+      // Only who worked with a part of the school had his own name under papers.
+      {"UPDATE_11.1.3_nguoilap",
+       {run("update udeConfig set VarName = 'NguoiLap1' + left(VarName, 7) where VarName like "
+            "'_______/NguoiLap1'")}},
       {"UPDATE_11.1.3_thichung", {widen("udeHocBong", "Thichung"), shareCommonExams}},
       {"UPDATE_11.1.2_kiemtra", {restoreResultsOfTests}},  // asks whether the next has run before
       {kRemovalMarker, {removeResultsBeforeExam}, {}, agreeToRemoveResults},

@@ -357,18 +357,18 @@ class TestCards : public QObject {
     db().exec("update udeKhoaThiCT set phong = 'Z9' where ID = ?", {all[2].id});
     const QString codes = all[0].student + ',' + all[1].student + ',' + all[2].student;
     const auto print = [&](const QString& room) {
-      return gReport().TheDuthi(codes, exam, room, "1    Toán 1").document;
+      return gReport().TheDuthi(codes, exam, room, "1    Chính trị").document;
     };
     const Document inRoom = print(all[0].room);
     pages::grab(inRoom, "admission");
     QCOMPARE(spoilt(inRoom), QStringList());
     QCOMPARE(inRoom.pageCount(), 1);
     const QStringList texts = pages::texts(inRoom);
-    QCOMPARE(texts.count("Toán 1"), 2);
-    QCOMPARE(texts.count("THẺ DỰ THI"), 2);  // set for the other kinds of exam
+    QCOMPARE(texts.count("Giáo dục chính trị"), 2);  // as their major calls it
+    QCOMPARE(texts.count("THẺ DỰ THI"), 2);          // set for the other kinds of exam
     QVERIFY(texts.contains(all[1].number) && texts.contains(all[1].name.toUpper()));
     QVERIFY(!texts.contains(all[2].number));
-    QCOMPARE(gReport().TheDuthi(codes, exam, all[0].room, "1    Toán 1").remarks,
+    QCOMPARE(gReport().TheDuthi(codes, exam, all[0].room, "1    Chính trị").remarks,
              QStringList{
                  QString("Không in vì chưa có chỗ thi: %1 (%2)").arg(all[2].name, GetMaSV(all[2].student))});
 
@@ -380,8 +380,30 @@ class TestCards : public QObject {
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {all[0].student});
     db().exec("delete from udeVanBang where mahs = ?", {all[0].student});
     QVERIFY(!pages::texts(print({})).contains(all[0].number));
-    QCOMPARE(gReport().TheDuthi(codes, exam, {}, "1    Toán 1").remarks,
+    QCOMPARE(gReport().TheDuthi(codes, exam, {}, "1    Chính trị").remarks,
              QStringList{"Không dự thi vì hồ sơ đã lưu trữ (Thôi học): " + all[0].name});
+  }
+
+  void eachMajorNamesItsSubject() {
+    const int exam = column("select ID from udeKhoaThi where TotNghiep = 1").first().toInt();
+    const QString nurse = column("select mahs from udeHoSoSV where left(mahs, 5) = '10102'").first();
+    const QString chemist = exams::candidatesOf(exam, "1").first().student;
+    db().exec("delete from udeKhoaThiCT where maKT = ?", {exam});
+    db().exec("delete from udeNganhdiem where MaDiem = '1'");
+    for (const auto& [student, name] : {std::pair(chemist, "Dược"), std::pair(nurse, "Điều dưỡng")}) {
+      db().exec("insert into udeNganhdiem (manganh, MaDiem, tendiem) values (?, '1', ?)",
+                {student.left(5), name});
+      db().exec("insert into udeKhoaThiCT (maKT, mahs, mahp, SBD, phong) values (?, ?, '1', '7', 'A1')",
+                {exam, student});
+    }
+    const QString both = chemist + ',' + nurse;
+    const QStringList cards = pages::texts(gReport().TheDuthi(both, exam, "A1", "1  Dược").document);
+    QVERIFY2(cards.contains("Dược") && cards.contains("Điều dưỡng"), qPrintable(cards.join('|')));
+    const auto heading = [&](const QString& codes) {
+      return pages::texts(gReport().DoiChieuHinh(codes, exam, "A1", "1  Dược").document).filter("MÔN THI");
+    };
+    QCOMPARE(heading(nurse), QStringList{"MÔN THI: Điều dưỡng"});
+    QCOMPARE(heading(both), QStringList{"MÔN THI: Dược / Điều dưỡng"});
   }
 
   void photoSheetHasTwelveOnAPage() {
@@ -403,7 +425,7 @@ class TestCards : public QObject {
     QCOMPARE(pages::texts(sheet, 0).count("SBD:"), 12);
     const QStringList last = pages::texts(sheet, 1);
     QCOMPARE(last.count("SBD:"), 1);
-    for (const char* text : {"S13", "MÔN THI: Toán", "Trang: 2/A1", "Cán bộ coi thi 1"})
+    for (const char* text : {"S13", "MÔN THI: Giáo dục chính trị", "Trang: 2/A1", "Cán bộ coi thi 1"})
       QVERIFY2(last.contains(text), text);
     QVERIFY(
         last.join('|').contains("90 phút    *Bắt đầu thi lúc: " + QString(21, '.') + "    * Phòng thi: A1"));

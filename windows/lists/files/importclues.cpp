@@ -1,6 +1,7 @@
 #include "windows/lists/files/importclues.h"
 
 #include "rules/common/codes.h"
+#include "rules/common/texts/names.h"
 #include "windows/lists/files/tablenumbers.h"
 
 namespace lists {
@@ -94,10 +95,20 @@ qsizetype ClueFinder::knownIn(const QStringList& texts, const RowIndex& index) c
   return 2 * known >= texts.size() || 2 * double(found.size()) > share_ * index.size() ? known : 0;
 }
 
+/// One adult may be called like somebody of the list, so that a column beside that chosen for names needs
+/// two.
 std::optional<Clue> ClueFinder::findByTexts(const RowIndex& index) const {
   std::optional<Clue> best;
   qsizetype most = 0;
+  const std::optional<Clue> chosen = isNameOfPerson(index.column()) ? chosenFor(index) : std::nullopt;
+  const auto hasTwo = [&](const QStringList& texts) {
+    QSet<QString> known;
+    for (const QString& text : texts)
+      if (!index.rows(text).isEmpty()) known += NameMatchKey(text);
+    return known.size() > 1;
+  };
   const auto take = [&](const Feed& feed, const QStringList& texts) {
+    if (chosen && !feed.takes(chosen->feed.from) && !hasTwo(texts)) return;
     if (const qsizetype known = knownIn(texts, index); known > most) {
       best = {feed, index, true};
       most = known;

@@ -263,7 +263,7 @@ void Finder::leaveOtherClasses(Targets& targets) const {
   }
 }
 
-/// The file may be older than somebody's move to a class: he would be entered once more.
+/// The file may be older than somebody's move to a class or another group: he would be entered once more.
 void Finder::noteStudents(QList<Target>& targets) const {
   if (!persons_ || list_.column("soHS") == 0) return;  // staff have no file numbers
   const auto number = std::ranges::find_if(
@@ -275,7 +275,7 @@ void Finder::noteStudents(QList<Target>& targets) const {
       names += name;
       newcomers[NameMatchKey(name)] += row;
     }
-  for (const records::Studying& student : records::studyingNow(names))
+  for (const records::MovedOn& student : records::movedOn(names))
     for (const qsizetype row : newcomers.value(NameMatchKey(student.name))) {
       // A year will do, but no name alone: in a school of 3,000 every fourth newcomer has a namesake.
       const QString born = textOf(row, clues_.births);
@@ -283,7 +283,8 @@ void Finder::noteStudents(QList<Target>& targets) const {
       const bool hasNumber = number != feeds_.end() && !student.number.isEmpty() &&
                              personCodeForm(fedText(rows_[row], *number)) == personCodeForm(student.number);
       if (mayBeBornAlike || hasNumber)
-        targets[row].why = "mới, đang học lớp " + GetLopHPInfo(student.code.left(kClassCode));
+        targets[row].why = (isApplicant(student.code) ? "mới, đã chuyển sang nhóm " : "mới, đang học lớp ") +
+                           GetLopHPInfo(student.code.left(kClassCode));
     }
 }
 
