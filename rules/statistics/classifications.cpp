@@ -5,6 +5,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/requireright.h"
 #include "rules/grades/book/marks.h"
@@ -24,6 +25,19 @@ constexpr char kListed[] = "Sl", kPassed[] = "DATSL", kArchived[] = "LB";
 constexpr QColor kCohortTotal(170, 170, 192), kGrandTotal(17, 170, 192), kMajorRow(0, 192, 192),
     kTotalOfMajors(192, 170, 16);
 
+/// Whole cohorts, whose classes end when they graduate. Where none is chosen, they begin with the oldest that
+/// still has a running class, but with the first for diplomas.
+QList<CountedClass> countedClasses(const Stretch& stretch, const Intake& intake) {
+  QList<CountedClass> classes = officialClasses(intake.of("malop"));
+  if (!intake.cohort.isEmpty()) return classes;
+  const QList<CountedClass> running =
+      stretch.kind == Graduation ? QList<CountedClass>() : runningClasses(intake);
+  const QString first = running.isEmpty() ? QString() : running.first().cohort(),
+                last = sys::today().toString("yy");
+  classes.removeIf([&](const CountedClass& one) { return one.cohort() < first || one.cohort() > last; });
+  return classes;
+}
+
 /// By the codes of their classes.
 using ClassCounts = QHash<QString, Counts>;
 
@@ -31,8 +45,9 @@ grades::ResultKind resultKind(const Stretch& stretch) {
   return stretch.kind == Graduation ? grades::ResultKind::Course : grades::ResultKind(stretch.kind);
 }
 
-/// `whole` is what the labels' shares are taken of.
-Table labelledTable(const Stretch& stretch, const Intake& intake, const QString& whole = kListed) {
+/// The labels' shares are taken of all students, those of diplomas of the graduates.
+Table labelledTable(const Stretch& stretch, const Intake& intake) {
+  const QString whole = stretch.kind == Graduation ? kPassed : kListed;
   Table table{withListChoice(stretch.caption() + intake.caption()),
               {textColumn("Khoa", "Khóa", 50), serialColumn("~stt"), textColumn("Lop", "Lớp", 210),
                countColumn(kListed, "Số lượng", {}, 55)}};
@@ -68,8 +83,14 @@ void addSavedResults(ClassCounts& classes, const Stretch& stretch, const Conditi
                                 where.values));
 }
 
+void addDiplomas(ClassCounts& classes) {
+  addLabels(classes, db().query("select left(mahs, 10), xeploai, count(distinct mahs), count(distinct mahs) "
+                                "from udeVanBang group by left(mahs, 10), xeploai"));
+}
+
 void addResults(ClassCounts& counts, const QList<CountedClass>& classes, const Stretch& stretch,
                 const Condition& students) {
+  if (stretch.kind == Graduation) return addDiplomas(counts);
   QSet<QString> counted;
   for (const CountedClass& one : classes) counted += one.code;
   QStringList codes = grades::studentsOf({}, students);
@@ -160,20 +181,16 @@ QList<Stretch> stretches(int lastTerm) {
 }
 
 Table ThongKeTheoLop(const Stretch& stretch, const Intake& intake, bool reviewed) {
-  const bool graduation = stretch.kind == Graduation;
-  const QList<CountedClass> classes =
-      graduation && !intake.cohort.isEmpty() ? officialClasses(intake.of("malop")) : runningClasses(intake);
+  QList<CountedClass> classes = countedClasses(stretch, intake);
+  std::ranges::stable_sort(classes, {}, &CountedClass::cohort);
   const Condition students = BuildHoSoFilter() && intake.of("udeHoSoSV.mahs");
   ClassCounts counts = headCounts(students, intake);
-  if (graduation)
-    addLabels(counts, db().query("select left(mahs, 10), xeploai, count(distinct mahs), count(distinct mahs) "
-                                 "from udeVanBang group by left(mahs, 10), xeploai"));
-  else if (reviewed)
+  if (reviewed && stretch.kind != Graduation)
     addSavedResults(counts, stretch, students);
   else
     addResults(counts, classes, stretch, students);
 
-  Table table = labelledTable(stretch, intake, graduation ? kPassed : kListed);
+  Table table = labelledTable(stretch, intake);
   addPassColumns(table);
   const Counts total = addByCohort(table, classes, kCohortTotal, true,
                                    [&](const QString& code) { return countsOf(code, counts); });
@@ -182,21 +199,11 @@ Table ThongKeTheoLop(const Stretch& stretch, const Intake& intake, bool reviewed
 }
 
 Table ThongKeTheoNganh(const Stretch& stretch, const Intake& intake) {
-  QSet<QString> majors;
-  for (const CountedClass& one :
-       officialClasses(Condition{"isnull(ketthuc, 0) = 0"} && Intake{.level = intake.level}.of("malop")))
-    if (const Major major = majorOf(one.code); !major.code.isEmpty() && !major.ended) majors += one.major();
-  // Classes that have ended count too, from the oldest cohort on that still has a running one.
-  const QList<CountedClass> running = runningClasses(intake);
-  const QString first = running.isEmpty() ? QString() : running.first().cohort();
-  QList<CountedClass> classes = officialClasses(intake.of("malop"));
-  classes.removeIf([&](const CountedClass& one) {
-    return !majors.contains(one.major()) ||
-           (intake.cohort.isEmpty() && (one.cohort() < first || one.cohort() > sys::today().toString("yy")));
-  });
-
-  const Condition students =
-      BuildHoSoFilter() && Condition{"isnull(udeHoSoSV.luu, 0) = 0"} && intake.of("udeHoSoSV.mahs");
+  const QList<CountedClass> classes = countedClasses(stretch, intake);
+  QList<Condition> kinds{{"isnull(udeHoSoSV.luu, 0) = 0"}};
+  for (const Category& reason : categories("LD"))
+    if (isGraduation(reason.code)) kinds += Condition{"udeHoSoSV.lydoluu = ?", {reason.code}};
+  const Condition students = BuildHoSoFilter() && anyOf(kinds) && intake.of("udeHoSoSV.mahs");
   ClassCounts counts = headCounts(students, intake);
   addResults(counts, classes, stretch, students);
 
@@ -205,7 +212,7 @@ Table ThongKeTheoNganh(const Stretch& stretch, const Intake& intake) {
   addPassColumns(table);
   int serial = 0;
   QString major;
-  for (const CountedClass& one : std::as_const(classes)) {
+  for (const CountedClass& one : classes) {
     if (std::exchange(major, one.major()) != major)
       table.rows.append({.texts = {{"Lop", GetTenNganh(major)}}, .tint = kMajorRow, .bold = true});
     table.rows.append({.level = 16,

@@ -18,12 +18,11 @@ struct Stretch {
 /// The terms up to the given one with their years, and the whole course.
 QList<Stretch> stretches(int lastTerm);
 
-/// The running classes, cohort by cohort. Results are today's or, `reviewed`, those saved from transcripts;
-/// of graduation the diplomas. Classes end when they graduate, so there the ended classes of a chosen cohort
-/// count too.
+/// Whole cohorts, class by class: the chosen one, or all since the oldest that still has a running class.
+/// Results are today's or, `reviewed`, those saved from transcripts. Of graduation they are the diplomas, of
+/// all cohorts.
 Table ThongKeTheoLop(const Stretch& stretch, const Intake& intake, bool reviewed);
-/// The majors that have running classes of the level, with their classes; archived students don't count.
-/// Graduation stands for the whole course.
+/// The same by majors, of those who study or have graduated.
 Table ThongKeTheoNganh(const Stretch& stretch, const Intake& intake);
 /// The final marks in each course unit of the running classes under a node.
 Table ThongKeHocPhan(const Stretch& stretch, const Intake& intake, const QString& node);

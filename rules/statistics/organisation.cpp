@@ -7,7 +7,9 @@
 #include "rules/common/mainwindow.h"
 #include "rules/common/persons/addedtests.h"
 #include "rules/common/persons/chosencohorts.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/visibility.h"
 #include "rules/statistics/classes.h"
@@ -96,7 +98,7 @@ Table studentTree(const StudentTree& tree) {
                             archived = studentsByClass({"luu = 1"});
   const bool byYear = tree.grouping == Grouping::ByYear;
   Table table = headCountTable();
-  table.title = cohortTitles(gListChoice.cohorts);
+  table.title = joinFilled({cohortTitles(gListChoice.cohorts), kWithoutEnded}, " - ");
   int place = 0;
   for (const Faculty& faculty : facultiesOf(tree.node)) {
     QList<TableRow> rows;

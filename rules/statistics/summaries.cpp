@@ -113,13 +113,15 @@ Table TKHoSoLuu(const SummaryRequest& request) {
 }
 
 Table TKGioiTinhDanToc(const SummaryRequest& request) {
-  const QString usual = GetDefaultTieuThuc("DT");
+  QString kinh;  // whichever group applicants get
+  for (const Category& people : categories("DT"))
+    if (people.name.startsWith("Kinh", Qt::CaseInsensitive)) kinh = people.code;
   Table table =
       studentTable(request, tallyStudents(listed(request), {"udeHoSoSV.GioiTinh", "udeHoSoSV.DanToc"}),
                    [&](const QStringList& values) -> QStringList {
                      const QString gender = values[0] == "1" ? "nam" : "nu";
                      if (values[1].isEmpty()) return {gender, kUnknown};
-                     if (values[1].compare(usual, Qt::CaseInsensitive) == 0)
+                     if (values[1].compare(kinh, Qt::CaseInsensitive) == 0)
                        return {gender, "SL1", gender + '1'};
                      return {gender, "SL", gender + '2'};
                    });

@@ -285,11 +285,11 @@ class SearchTest : public QObject {
     currentChoice = {};
     gDonVi = "Trường A|Phân hiệu B";
     udeTK_Hoso window;
-    QCOMPARE(listOf(window).title(), "Trường A Phân hiệu B\nGồm cả hồ sơ lưu trữ");
+    QCOMPARE(listOf(window).title(),
+             "Trường A Phân hiệu B\nKhông gồm lớp đã kết thúc - Gồm cả hồ sơ lưu trữ");
     click(window, "Thống kê theo khoa");
     window.DoToolBar("In");
-    QCOMPARE(listOf(window).title(),
-             "Trường A Phân hiệu B\nGồm cả lớp đã kết thúc - Gồm cả hồ sơ lưu trữ");
+    QCOMPARE(listOf(window).title(), "Trường A Phân hiệu B\nGồm cả lớp đã kết thúc - Gồm cả hồ sơ lưu trữ");
   }
 
   void everyCountByFieldListsAsManyAsItCounted() {

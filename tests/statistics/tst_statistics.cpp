@@ -2,6 +2,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/statistics/organisation.h"
 #include "rules/statistics/promotion.h"
@@ -124,6 +125,9 @@ class StatisticsTest : public QObject {
   }
   void summaries() {
     addMajor();
+    // In the mountains applicants get another people's group.
+    db().exec(
+        "update udeTieuthuc set Defa = case when ten like N'Kinh%' then 0 else 1 end where ma like 'DT%'");
     QFETCH(QString, state);
     gListChoice.recordKinds = {state};
     const Table table = summary(QTest::currentDataTag(), {.node = kClass, .term = "20242"});
@@ -149,7 +153,7 @@ class StatisticsTest : public QObject {
     QCOMPARE(withRecordKinds("Lớp"), "Lớp - " + studying);  // a list of whoever was chosen
     gListChoice.cohorts = {{.number = 2024}};
     gListChoice.recordKinds = {};
-    QCOMPARE(ThongKeNganhLop(kMajor).title, "Khóa 2024");
+    QCOMPARE(ThongKeNganhLop(kMajor).title, "Khóa 2024 - Không gồm lớp đã kết thúc");
     gListChoice.cohorts = {};
     gListChoice.recordKinds = {"HT", "LD02"};
     QCOMPARE(withRecordKinds("Lớp"), "Lớp - " + studying + ", " + GetTieuThuc("LD02"));
@@ -185,6 +189,33 @@ class StatisticsTest : public QObject {
     QCOMPARE(figures(units, kClass), "HA01SL=1 HA06SL=1");
     QCOMPARE(figures(units, units.rows.last()), "Sl=4 HA01SL=1 HA01=25 HA06SL=1 HA06=25");
     QCOMPARE(ThongKeHocPhan({Term, 2}, kIntake, kClass).rows.size(), 1);
+  }
+
+  /// Some of a cohort's classes graduate before the others.
+  void aCohortIsCountedWhole() {
+    addMajor();
+    const QString beside = kMajor + "24B21", older = kMajor + "20A21";
+    for (const QString& one : {beside, older})
+      db().exec("insert into udeLop (Malop, tenLop, ketthuc) values (?, N'Lớp đã ra trường', 1)", {one});
+    for (const auto& [student, reason] :
+         {std::pair(beside + "01", "LD01"), {beside + "02", "LD02"}, {older + "01", "LD01"}}) {
+      db().exec("insert into udeHoSoSV (mahs, luu, lydoluu) values (?, 1, ?)", {student, reason});
+      if (QString(reason) == "LD01")
+        db().exec("insert into udeVanBang (mahs, namTN, xeploai) values (?, '2023', N'Giỏi')", {student});
+    }
+    QVERIFY(isGraduation("LD01") && !isGraduation("LD02"));
+    const auto size = [](const Table& table, const QString& code) {
+      return figures(table, code).section(' ', 0, 0);
+    };
+    for (const Intake& intake : {kIntake, Intake{.level = 2, .mode = 1}}) {
+      QCOMPARE(size(ThongKeTheoLop({Term, 1}, intake, false), beside), "Sl=2");
+      QCOMPARE(size(ThongKeTheoNganh({Term, 1}, intake), beside), "Sl=1");
+      QCOMPARE(figures(ThongKeTheoNganh({Graduation}, intake), beside),
+               "Sl=1 HA02SL=1 HA02=100 DATSL=1 DATK1=100 LB=2");
+      const bool isOfAll = intake.cohort.isEmpty();
+      QCOMPARE(size(ThongKeTheoLop({Graduation}, intake, false), older), isOfAll ? "Sl=1" : "no");
+      QCOMPARE(size(ThongKeTheoLop({Term, 1}, intake, false), older), "no");
+    }
   }
 
   void classesWithoutCohortNameOrEndAreCounted() {

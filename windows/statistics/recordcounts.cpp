@@ -83,10 +83,10 @@ void udeTK_Hoso::count() {
   if (!ofStaff && !perUnit_->isChecked()) where = where && inRunningClasses();
   const RecordField& field = fields_[field_->currentIndex()];
   FieldCount count = countByField(persons_, where, field, perUnit_->isChecked());
-  const QString withEnded = perUnit_->isChecked() ? "Gồm cả lớp đã kết thúc" : "";
+  const QString ended = perUnit_->isChecked() ? "Gồm cả lớp đã kết thúc" : kWithoutEnded;
   // The panel is narrow.
   count.table.title =
-      withScope(ofStaff ? node.name : node.name + '\n' + withCountedKinds(withEnded), where, ofStaff);
+      withScope(ofStaff ? node.name : node.name + '\n' + withCountedKinds(ended), where, ofStaff);
   showTable(*counts_, count.table);
   showTable(*details_, detailTable(kTitle));
   counted_ = {where, field, count.counted};

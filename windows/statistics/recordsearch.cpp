@@ -195,7 +195,7 @@ void udeThongke::showFound(const Search& search) {
   grid_->clear();
   addRecords(records);
   const QString title = QString(" Kết quả tìm kiếm: %1 hồ sơ").arg(records.rowCount());
-  grid_->setTitle(persons_ == Persons::Staff ? title : withListChoice(title, search.lists));
+  grid_->setTitle(persons_ == Persons::Staff ? title : withCountedKinds(title, search.lists));
   shown_ = search;
 }
 

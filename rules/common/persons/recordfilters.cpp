@@ -62,9 +62,11 @@ QString withListChoice(const QString& title, const ListChoice& choice) {
   return joinFilled({title, kinds, cohortTitles(choice.cohorts)}, " - ");
 }
 
-QString withCountedKinds(const QString& title) {
-  const bool all = kindsThatCount(gListChoice).isEmpty();
-  return withListChoice(joinFilled({title, all ? kWithArchived : ""}, " - "));
+QString withCountedKinds(const QString& title) { return withCountedKinds(title, gListChoice); }
+
+QString withCountedKinds(const QString& title, const ListChoice& choice) {
+  const bool all = kindsThatCount(choice).isEmpty();
+  return withListChoice(joinFilled({title, all ? kWithArchived : ""}, " - "), choice);
 }
 
 QString withScope(const QString& title, const Condition& listed, bool ofStaff) {

@@ -36,6 +36,9 @@ QString withListChoice(const QString& title, const ListChoice& choice);
 inline constexpr char kWithArchived[] = "Gồm cả hồ sơ lưu trữ";
 /// The title of a count, which says so while all kinds pass.
 QString withCountedKinds(const QString& title);
+QString withCountedKinds(const QString& title, const ListChoice& choice);
+/// What a count of running classes says: those of earlier graduates have ended.
+inline constexpr char kWithoutEnded[] = "Không gồm lớp đã kết thúc";
 
 /// What a title says of a list that lacks somebody outside the user's scope.
 inline constexpr char kNotEverybody[] = "Không gồm hồ sơ ngoài phạm vi quản lý của bạn";

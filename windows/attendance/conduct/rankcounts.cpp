@@ -78,7 +78,7 @@ void Rl_ThongKe::load() {
   for (const auto& [caption, list] : {std::pair(" - Khóa: ", cohorts_),
                                       std::pair(" - Cấp đào tạo: ", levels_), std::pair(" - Hệ: ", modes_)})
     if (!list->currentKey().isEmpty()) title += caption + list->current().text;
-  grid_->setTitle(withListChoice(title));
+  grid_->setTitle(withCountedKinds(title));
   for (const auto& [cohort, classes] : cohorts.asKeyValueRange()) addCohort(cohort, classes);
 }
 
