@@ -354,7 +354,7 @@ OptionList termMarks(const QString& key) {
 }
 
 OptionList yearOfCourse(const QString&) {
-  Option year = ofOnePrint(list(kYearOfCourse, "Năm:", yearsOfCourse, ForTerm));
+  Option year = ofOnePrint(list(kYearOfCourse, "Năm:", yearsOfCourse, InWindow));
   year.presetFor = [](const Target& target) {
     return QString::number((runningTermOf(target.classCode()) + 1) / 2);
   };

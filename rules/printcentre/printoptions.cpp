@@ -43,13 +43,12 @@ bool mayStore(const Option& option) {
   return option.kept != Kept::ForSchool || allows(GetRight(kPrintCommand), Right::Edit);
 }
 
-void store(const Option& option, const QString& value, const Target& target) {
+void store(const Option& option, const QString& value) {
   if (option.kept == Kept::ForSchool) {
     requireRight(kPrintCommand, Right::Edit);
     return SetPaperText(keyOf(option), value, option.preset);
   }
-  if (option.kept == Kept::ForTerm)
-    return chooseThisTerm(keyOf(option), option.carriedOver ? value + ' ' + target.classCode() : value);
+  if (option.kept == Kept::ForTerm) return chooseThisTerm(keyOf(option), value);
   SetConfig(keyOf(option), value, {}, scopeOf(option));
 }
 
@@ -69,8 +68,6 @@ void PrintOptions::loadIn(const OptionList& options, const Target& target) {
       value = option.carriedOver && typed->target.codes != target.codes
                   ? option.carriedOver(typed->value, typed->target, target)
                   : typed->value;
-    if (option.kept == Kept::ForTerm && option.carriedOver && !value.isEmpty())
-      value = option.carriedOver(value.section(' ', 0, 0), {OneClass, {value.section(' ', 1)}}, target);
     if (option.presetFor) option.preset = option.presetFor(target);
     if (option.items) {
       const ui::ComboItems& items = items_[option.name] = option.items(target);
@@ -103,7 +100,7 @@ void PrintOptions::luuIn() {
   if (changed.isEmpty()) return;
   std::ranges::sort(changed, {}, keyOf);  // each takes a lock
   sql::Transaction transaction(db());
-  for (const Option& option : changed) store(option, value(option.name), target_);
+  for (const Option& option : changed) store(option, value(option.name));
   transaction.commit();
   seen_ = values_;
 }

@@ -36,7 +36,6 @@ struct Option {
   /// right to do so.
   bool ofOnePrint = false;
   /// What was typed here for others, as it holds for the target: without it, it stays; empty begins anew.
-  /// What is kept for a term is stored with the class for which it was chosen.
   QString (*carriedOver)(const QString& value, const Target& typedFor, const Target& target) = nullptr;
   int most = 0;  ///< of a number
   QString on = "1", off = "0";

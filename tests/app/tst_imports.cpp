@@ -714,42 +714,38 @@ class Imports : public QObject {
     }
   }
 
-  /// Whatever this workstation remembers, people who exist keep their names and what hangs on them.
+  /// People who exist keep their names and what hangs on them.
   void latecomersTakeNobodysPlace() {
-    for (const char* fromTop : {"1", "0"}) {
-      init();
-      iniFile().write("Options", "copyboan", fromTop);
-      Answers answers;
-      udeListHosoSV window(runningClass());
-      grid::Grid& list = window.grid();
-      const int before = list.rowCount();
-      window.DoToolBar("new");
-      const QStringList names = textsOf(list, list.column("Hoten")).mid(0, before);
-      const QString first = "Trâ\u0300n Thị Mai";  // as some keyboards write it
-      const QList<QStringList> file{
-          {"TT", "Họ và Tên", "Giới tính"}, {"1", first, "Nữ"}, {"2", "Lê Văn Nam", "Nam"}};
-      QCOMPARE(answerTo(file, list, answers), "Đã cập nhật 3 ô.");
-      QVERIFY(answers.shown.last().endsWith(
-          "Giới tính: 1 nữ, 1 nam\n\nThêm 2 dòng mới: Trần Thị Mai, Lê Văn Nam"));
-      QCOMPARE(answerTo(file, list, answers), "Đã cập nhật 0 ô.");  // they are here now
-      QCOMPARE(list.rowCount(), before + 2);
-      window.DoToolBar("save");
-      QCOMPARE(textsOf(list, list.column("Hoten")), names + QStringList({"Trần Thị Mai", "Lê Văn Nam"}));
-      QCOMPARE(textsOf(list, list.column("GioiTinh")).mid(before), QStringList({"0", "1"}));
+    Answers answers;
+    udeListHosoSV window(runningClass());
+    grid::Grid& list = window.grid();
+    const int before = list.rowCount();
+    window.DoToolBar("new");
+    const QStringList names = textsOf(list, list.column("Hoten")).mid(0, before);
+    const QString first = "Trâ\u0300n Thị Mai";  // as some keyboards write it
+    const QList<QStringList> file{
+        {"TT", "Họ và Tên", "Giới tính"}, {"1", first, "Nữ"}, {"2", "Lê Văn Nam", "Nam"}};
+    QCOMPARE(answerTo(file, list, answers), "Đã cập nhật 3 ô.");
+    QVERIFY(
+        answers.shown.last().endsWith("Giới tính: 1 nữ, 1 nam\n\nThêm 2 dòng mới: Trần Thị Mai, Lê Văn Nam"));
+    QCOMPARE(answerTo(file, list, answers), "Đã cập nhật 0 ô.");  // they are here now
+    QCOMPARE(list.rowCount(), before + 2);
+    window.DoToolBar("save");
+    QCOMPARE(textsOf(list, list.column("Hoten")), names + QStringList({"Trần Thị Mai", "Lê Văn Nam"}));
+    QCOMPARE(textsOf(list, list.column("GioiTinh")).mid(before), QStringList({"0", "1"}));
 
-      // Without names it can only be for those who exist, and the user has to say from whom on.
-      tmClipImport import(list);
-      import.load({{"0901"}, { "0902" }});
-      import.choose(1, "Mobile");
-      QVERIFY_THROWS_EXCEPTION(Refusal, import.update());
-      list.setCurrentCell(2, "Hoten");
-      import.findChildren<QCheckBox*>().first()->setChecked(false);
-      answers.give(true);
-      import.update();
-      QVERIFY2(answers.shown.last().endsWith(names[1] + ": 0901\n" + names[2] + ": 0902"),
-               qPrintable(answers.shown.last()));
-      QCOMPARE(textsOf(list, list.column("Mobile")).mid(1, 2), QStringList({"0901", "0902"}));
-    }
+    // Without names it can only be for those who exist, and the user has to say from whom on.
+    tmClipImport import(list);
+    import.load({{"0901"}, { "0902" }});
+    import.choose(1, "Mobile");
+    QVERIFY_THROWS_EXCEPTION(Refusal, import.update());
+    list.setCurrentCell(2, "Hoten");
+    import.findChildren<QCheckBox*>().first()->setChecked(false);
+    answers.give(true);
+    import.update();
+    QVERIFY2(answers.shown.last().endsWith(names[1] + ": 0901\n" + names[2] + ": 0902"),
+             qPrintable(answers.shown.last()));
+    QCOMPARE(textsOf(list, list.column("Mobile")).mid(1, 2), QStringList({"0901", "0902"}));
   }
 };
 

@@ -155,9 +155,10 @@ const History kHistories[] = {
            "Hoten");
        answers.give(true);
        list.DoToolBar("del");
-       SetConfig("LydoluuChuyenNhom", "DTH");
        answers.give(true);
-       ChuyenNhom({.students = {student}}).accept();
+       ChuyenNhom dialog({.students = {student}});
+       dialog.findChild<ui::ComboList*>()->selectKey("DTH");
+       dialog.accept();
      },
      // He has been in the archive, and the other class keeps the columns of his tests.
      "udeHoSoSV +udediem10102"},

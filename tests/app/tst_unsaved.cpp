@@ -3,6 +3,7 @@
 
 #include "grid/grid.h"
 #include "rules/administration/notices.h"
+#include "tests/support/choosing.h"
 #include "tests/support/everywindow.h"
 #include "widgets/datebox.h"
 #include "widgets/tabstrip.h"
@@ -33,28 +34,6 @@ class BusyUser : public WillingUser {
   }
   int asked = 0;
 };
-
-/// Something else than a box shows, chosen as the user does; false where there is nothing.
-bool chooseOther(QWidget& box) {
-  if (auto* list = qobject_cast<ui::ComboList*>(&box)) {
-    for (int i = 0; i < list->count(); ++i)
-      if (i != list->currentIndex() && !list->items()[i].heading) {
-        list->setCurrentIndex(i);
-        emit list->activated(i);
-        return true;
-      }
-    return false;
-  }
-  if (auto* date = qobject_cast<ui::DateBox*>(&box)) {
-    if (!date->date().isValid() || date->isReadOnly()) return false;
-    QTest::keyClick(date, Qt::Key_Up);
-    return true;
-  }
-  auto* button = qobject_cast<QAbstractButton*>(&box);
-  if (!button || !button->isCheckable() || (button->autoExclusive() && button->isChecked())) return false;
-  button->click();
-  return true;
-}
 
 QString shownIn(const QWidget& box) {
   if (auto* list = qobject_cast<const ui::ComboList*>(&box)) return list->currentText();

@@ -311,7 +311,7 @@ class PrintCentre : public QObject {
       };
       const auto stored = [&] {
         PrintOptions next;
-        next.loadIn({option}, Target::ofClass(cls));
+        next.loadIn({option}, {});
         return next.value(option.name);
       };
       const auto before = paper();
@@ -774,10 +774,11 @@ class PrintCentre : public QObject {
     TreeChoice younger = older, over = older;
     younger.code = "1010124A21";
     over.code = "1010121A21";
+    auto window = std::make_unique<udeListReport>(younger);
     const auto yearFor = [&](const TreeChoice& choice, const char* chosen = nullptr) {
-      udeListReport window(choice);
-      if (chosen) chooseIn(window, offered::kYearOfCourse, chosen);
-      return print(window).section("Năm học: ", 1).left(9);
+      window->choose(choice);
+      if (chosen) chooseIn(*window, offered::kYearOfCourse, chosen);
+      return print(*window).section("Năm học: ", 1).left(9);
     };
     QCOMPARE(yearFor(younger), "2025-2026");
     QCOMPARE(yearFor(older), "2025-2026");
@@ -786,6 +787,8 @@ class PrintCentre : public QObject {
     QCOMPARE(yearFor(younger), "2024-2025");
     QCOMPARE(yearFor(older, "10"), "2023-2026");
     QCOMPARE(yearFor(younger), "2024-2027");
+    window = std::make_unique<udeListReport>(younger);
+    QCOMPARE(yearFor(younger), "2025-2026");
   }
 
   /// Whoever prints them each summer has chosen it once.

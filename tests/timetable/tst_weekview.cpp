@@ -8,6 +8,7 @@
 #include "rules/timetable/clashes.h"
 #include "rules/timetable/weektable.h"
 #include "tests/support/answers.h"
+#include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
@@ -191,9 +192,9 @@ class WeekView : public QObject {
     QCOMPARE(textsOf(open.grid()), texts);
     QCOMPARE(findClashes("2025").size(), clashes);
 
-    SetSettingDb("Option", "optionkehoach", "2025121", Scope::User);
-    SetSettingDb("Option", "optiontuan", QString::number(renumbered.number), Scope::User);
-    udeKeHoach_TKB_option(By::Class).showTimetable();
+    udeKeHoach_TKB_option chooser(By::Class);
+    chooseIn(chooser, "cboKH", "2025121");
+    chooser.showTimetable();
     QCOMPARE(textsOf(qobject_cast<XemTKB_Lop*>(shown_.get())->grid()), texts);
   }
 

@@ -43,15 +43,14 @@ const ToolOf<TS_goiHSo> TS_goiHSo::kTools[] = {
 
 TS_goiHSo::TS_goiHSo()
     : ListWindow("Kế hoạch tuyển sinh", GetRight(kPackagesCommand), "goihs", kColumns),
-      years_(choiceList("CboNam", {})) {
+      years_(choiceList("CboNam", {})),
+      year_(sys::today().year()) {
   setTools(kTools);
   new FieldEditors(*grid_, {});
-  const int now = sys::today().year();
   ui::ComboItems years = yearItems();
   std::ranges::reverse(years);
   years_->setItems(years);
-  if (!years_->selectText(iniFile().read("HocPhi", "Nam", QString::number(now)))) years_->selectNumber(now);
-  year_ = years_->currentNumber();
+  years_->selectNumber(year_);
   addChoices({{"Năm:", years_}});
   connect(years_, &ui::ComboList::chosen, this, [this] {
     safely([this] { followYear(); });

@@ -18,7 +18,6 @@
 #include "system/numberformat.h"
 #include "widgets/dialogs.h"
 #include "windows/admissions/selectionsettings.h"
-#include "windows/base/boxsettings.h"
 #include "windows/printing/showreport.h"
 #include "windows/shared/students/clipmoves.h"
 
@@ -28,7 +27,6 @@ using List = udeListHoSoSV_XT;
 
 namespace {
 
-constexpr char kWindow[] = "udeListHoSoSV_XT";
 constexpr int kRowsNamed = 12;
 
 /// Those without a caption have the field dictionary's.
@@ -130,21 +128,12 @@ void List::addBoxes() {
   connect(byScore, &QPushButton::clicked, this, run(&List::FilterByScore));
   connect(searchBox_, &QLineEdit::returnPressed, this, run(&List::SearchSelectionList));
   connect(find, &QPushButton::clicked, this, run(&List::SearchSelectionList));
-  for (const TickPair* pair : {&admitted_, &paidFee_, &paidTuition_}) {
-    for (QCheckBox* box : {pair->yes, pair->no}) LoadCheckSetting(kWindow, *box);
-    // A pair without a tick, as it is at the first time, would let nobody through.
-    const bool shut = !pair->lets(true) && !pair->lets(false);
+  for (const TickPair* pair : {&admitted_, &paidFee_, &paidTuition_})
     for (QCheckBox* box : {pair->yes, pair->no}) {
-      if (shut) box->setChecked(true);
+      box->setChecked(true);
       connect(box, &QCheckBox::toggled, this,
               run(pair == &admitted_ ? &List::LoadSelectionList : &List::filter));
-      connect(box, &QCheckBox::toggled, this, [this, pair] {
-        safely([pair] {
-          for (QCheckBox* one : {pair->yes, pair->no}) SaveCheckSetting(kWindow, *one);
-        });
-      });
     }
-  }
 }
 
 void List::BuildSelectionGrid() {

@@ -12,7 +12,6 @@
 #include "rules/common/lookups/plainitems.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
-#include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "rules/grades/register/studyregister.h"
 #include "rules/plans/planheads.h"
@@ -84,9 +83,8 @@ udeDiemdanh_TK::udeDiemdanh_TK(const TreeChoice& node)
   const QString running = plans::planAt(sys::today()).code;
   const int year = sys::today().year();
   years_->setItems(schoolYearItems(year - 5, year + 5));
-  if (!years_->selectKey(GetConfig("diemdanhnam", planYear(running))))
-    years_->selectKey(QString::number(year));
-  listPlans(GetConfig("diemdanhHocKy", running));
+  if (!years_->selectKey(planYear(running))) years_->selectKey(QString::number(year));
+  listPlans(running);
   teachers_->setHeader({"Tên GV", "Khoa"});
   teachers_->setItems(attendance::plannedTeachers());
   students_->setHeader({"Họ và tên", "Mã HS", "Ngày sinh", "Ngành"});
@@ -96,13 +94,11 @@ udeDiemdanh_TK::udeDiemdanh_TK(const TreeChoice& node)
 void udeDiemdanh_TK::addBoxes() {
   const auto show = [this] { showWhatIsChosen(Asked::Yes); };
   years_ = makeList("cboNam", [this] {
-    remember("diemdanhnam", years_->currentKey());
     listPlans({});
     listUnits();
     showWhatIsChosen(Asked::No);
   });
   plans_ = makeList("cboHK", [this] {
-    remember("diemdanhHocKy", plans_->currentKey());
     listUnits();
     showWhatIsChosen(Asked::No);
   });

@@ -7,8 +7,8 @@ namespace ui {
 class ComboList;
 }
 
-// The last choices of a window's boxes, kept under the window's name and the box's object name. No window has
-// a text that is kept so.
+// How a window's boxes were left, kept under the window's name and the box's object name: for those that only
+// change how something looks or is printed. No window has a text that is kept so.
 void SaveTextSetting(const QString& name, const QLineEdit& box, Scope scope = Scope::User);
 void LoadTextSetting(const QString& name, QLineEdit& box, Scope scope = Scope::User);
 void SaveCheckSetting(const QString& name, const QCheckBox& box, Scope scope = Scope::User);

@@ -9,12 +9,10 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/regulation.h"
 #include "rules/common/messages.h"
-#include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/grades/book/openunits.h"
 #include "widgets/dialogs.h"
-#include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/lists/files/clipimport.h"
 #include "windows/lists/headingrows.h"
@@ -104,9 +102,9 @@ void udeHocBong::choose(const TreeChoice& choice) {
   if (!mayLeaveRows()) return;
   Malop_ = choice.code;
   HoTen_ = GetLopHPInfo(Malop_);
+  const QString year = cboNam_->currentKey();
   cboNam_->setItems(withAll(FillNamKeHoach("20" + cohortOf(Malop_))));
-  LoadComboSetting("udeHocBong", *cboNam_);
-  if (cboNam_->current().text.isEmpty()) cboNam_->selectKey("");
+  if (!cboNam_->selectKey(year)) cboNam_->selectKey("");
   setupColumns();
   Loaddata();
 }
@@ -341,7 +339,6 @@ void udeHocBong::LoadKeHoachNam() {
   const TreeChoice choice = currentChoice();
   const QString node = choice.code.isEmpty() ? Malop_ : choice.code;
   const ui::ComboItem year = cboNam_->current();
-  SaveComboSetting("udeHocBong", *cboNam_);
   const QList<catalog::PlannedUnit> units = catalog::schoolYearPlan(node, year.key);
   const auto dates = catalog::planDates();
 

@@ -7,14 +7,12 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
-#include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/register/absences.h"
 #include "rules/plans/planheads.h"
 #include "system/clock.h"
-#include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/tablerows.h"
 #include "windows/lists/headingrows.h"
@@ -120,8 +118,7 @@ udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
   cboHocPhan_->setHeader(unitListCaptions(plan_.owner));
   cboHocPhan_->setItems(LoadHocPhanLop(plan_.owner) + ui::ComboItems{allItem()});
   cboHocPhan_->setMinimumWidth(300);
-  LoadComboSetting("udeHocBongCT", *cboHocPhan_);
-  if (cboHocPhan_->currentIndex() < 0 && isClass) selectUnitIn(*cboHocPhan_, runningUnit(plan_.owner));
+  if (isClass) selectUnitIn(*cboHocPhan_, runningUnit(plan_.owner));
   if (cboHocPhan_->currentKey().isEmpty()) cboHocPhan_->selectKey(cboHocPhan_->items().first().key);
   if (!choice.courseUnit.isEmpty()) selectUnitIn(*cboHocPhan_, choice.courseUnit);
 
@@ -137,7 +134,6 @@ bool udeHocBongCT::takeUnit() {
   const auto keepInStep = qScopeGuard([this] { selectUnitIn(*cboHocPhan_, plan_.unit); });
   const QString unit = unitInKey(cboHocPhan_->currentKey());
   if (!mayLeaveRows()) return false;
-  if (unit != plan_.unit) SaveComboSetting("udeHocBongCT", *cboHocPhan_);
   plan_.unit = unit;
   return true;
 }

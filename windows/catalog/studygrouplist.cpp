@@ -12,10 +12,8 @@
 #include "rules/common/lookups/choices.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
-#include "rules/common/settings.h"
 #include "system/clock.h"
 #include "widgets/icons.h"
-#include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
 
 using grid::Cell;
@@ -45,7 +43,6 @@ const grid::Column kColumns[] = {
 // clang-format on
 
 constexpr char kAllKinds[] = "0";
-constexpr char kKindSetting[] = "LoaiNhom";  // the group panel remembers the same choice
 
 }  // namespace
 
@@ -73,11 +70,8 @@ udeListLopHP::udeListLopHP()
   grid_->setFrozen(0, 4);
   fillChoices();
 
-  connect(cboNhom_, &ui::ComboList::chosen, this, [this] {
-    SaveComboSetting(kKindSetting, *cboNhom_);
-    DoToolBar("xem");
-  });
-  connect(cboKhoa_, &ui::ComboList::chosen, this, [this] { DoToolBar("xem"); });
+  for (const ui::ComboList* list : {cboNhom_, cboKhoa_})
+    connect(list, &ui::ComboList::chosen, this, [this] { DoToolBar("xem"); });
   connect(bmOption1_, &QRadioButton::toggled, this, [this] { DoToolBar("xem"); });
   connect(bmCheck1_, &QCheckBox::toggled, this, &udeListLopHP::hideEnded);
   connect(grid_, &grid::Grid::activated, this, [this] { DoToolBar("ht"); });
@@ -89,7 +83,7 @@ void udeListLopHP::fillChoices() {
   cboKhoa_->selectNumber(sys::today().year());
   cboNhom_->setObjectName("CboNhom");
   cboNhom_->setItems(withAll(categoryItems("N1"), kAllKinds));
-  if (LoadComboSetting(kKindSetting, *cboNhom_).isEmpty()) cboNhom_->selectKey(kAllKinds);
+  cboNhom_->selectKey(kAllKinds);
   cboHP_->setHeader({"Tên học phần", "Mã"});
   cboHP_->setMinimumWidth(cboHP_->fontMetrics().averageCharWidth() * 20);
   cboHP_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);

@@ -14,7 +14,6 @@
 #include "system/clock.h"
 #include "widgets/datebox.h"
 #include "widgets/icons.h"
-#include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/smallboxes.h"
 #include "windows/base/storedrows.h"
@@ -54,7 +53,7 @@ const grid::Column kColumns[] = {
 };
 // clang-format on
 
-constexpr char kWindow[] = "udeKehoach_thi", kLastGroup[] = "udeKehoach_thinhom";
+constexpr char kLastGroup[] = "udeKehoach_thinhom";
 const QColor kEdited(128, 255, 128);
 
 QDate schoolYearBegins() {
@@ -107,11 +106,7 @@ void udeKehoach_thi::makeChoices() {
   const auto tick = [this](const char* name, const char* caption) {
     auto* box = new QCheckBox(caption);
     box->setObjectName(name);
-    LoadCheckSetting(kWindow, *box);
-    connect(box, &QCheckBox::clicked, this, [this, box] {
-      applyTicks();
-      safely([box] { SaveCheckSetting(kWindow, *box); });
-    });
+    connect(box, &QCheckBox::clicked, this, &udeKehoach_thi::applyTicks);
     return box;
   };
   hideListed_ = tick("chkDa", "Ẩn/Hiện môn học đã lập DS thi");

@@ -41,7 +41,6 @@ const grid::Column kEnglishColumns[] = {
 // clang-format on
 
 constexpr char kAll[] = "99", kRecognised[] = "34567", kNotRecognised[] = "9";
-constexpr char kReasonSetting[] = "LydoluuTotNghiep";
 const QColor kJustArchived(128, 255, 128);
 
 ui::ComboItems outcomeItems() {
@@ -123,7 +122,6 @@ void TN_udeCongNhanTN::makePanel() {
   archives_ = makeBox("bmCheck2", "Chuyển các dòng đã chọn vào hồ sơ lưu trữ");
   reasons_ = makeList("cboLydo");
   reasons_->setItems(categoryItems("LD"));
-  reasons_->selectKey(GetConfig(kReasonSetting));
   day_ = new ui::DateBox(this);
   day_->setDate(sys::today());
   note_ = new QLineEdit(this);
@@ -308,7 +306,6 @@ void TN_udeCongNhanTN::saveAndArchive() {
   const grades::Waiting waiting = waitingStudents(shownStudents());
   const QList<Recognised> graduates = shownGraduates(waiting);
   const QString reason = reasons_->currentKey();
-  remember(kReasonSetting, reason);
   QList<int> leaving;
   if (archives_->isChecked() && reason.isEmpty())
     ShowErrorMsg("Chọn lý do lưu trữ");

@@ -19,7 +19,6 @@
 #include "rules/plans/planheads.h"
 #include "system/clock.h"
 #include "widgets/datebox.h"
-#include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/listfonts.h"
 #include "windows/lists/headingrows.h"
@@ -142,11 +141,7 @@ udeKehoach::udeKehoach(const TreeChoice& node)
   }
   for (const auto& [box, name] : {std::pair(hideTaught_, "chkDa"), std::pair(hidePaid_, "chkThanhToan")}) {
     box->setObjectName(name);
-    LoadCheckSetting("udeKehoach", *box);
-    connect(box, &QCheckBox::toggled, this, [this, box = box] {
-      hideFinished();
-      safely([&] { SaveCheckSetting("udeKehoach", *box); });
-    });
+    connect(box, &QCheckBox::toggled, this, &udeKehoach::hideFinished);
   }
   connect(grid_, &grid::Grid::changing, this, &udeKehoach::noteOld);
   connect(grid_, &grid::Grid::changed, this, &udeKehoach::noteEdit);

@@ -3,7 +3,6 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/regulation.h"
-#include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/plans/planviews.h"
 #include "windows/base/gridhelpers.h"
@@ -38,7 +37,6 @@ const grid::Column kAfterMonths[] = {
 };
 // clang-format on
 
-constexpr char kLastPlans[] = "udeKeHoach_TienDocboKH";
 const QColor kRunning(170, 220, 170);
 
 QString monthKey(int month) { return month == 1 ? "hk1" : month == 7 ? "hk2" : QString("%1t").arg(month); }
@@ -67,13 +65,8 @@ udeKeHoach_TienDo::udeKeHoach_TienDo(const TreeChoice& node)
   setContent(grid_);
   grid_->setEditable(false);
   grid_->setFrozen(0, 4);
-  boxes_->select(GetConfig(kLastPlans, boxes_->years->currentKey(), Scope::User));
-  connect(boxes_, &PlanBoxes::chosen, this, [this] {
-    safely([this] {
-      SetConfig(kLastPlans, boxes_->selector(), {}, Scope::User);
-      choose(node_);
-    });
-  });
+  boxes_->select(boxes_->years->currentKey());
+  connect(boxes_, &PlanBoxes::chosen, this, [this] { safely([this] { choose(node_); }); });
   choose(node);
 }
 

@@ -8,7 +8,6 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/session.h"
-#include "rules/common/settings.h"
 #include "rules/records/access.h"
 #include "rules/records/archive.h"
 #include "system/clock.h"
@@ -19,7 +18,7 @@
 
 namespace {
 
-constexpr char kStudying[] = "DTH", kLastGroup[] = "LydoluuChuyenNhom";
+constexpr char kStudying[] = "DTH";
 
 }  // namespace
 
@@ -31,7 +30,6 @@ ChuyenNhom::ChuyenNhom(const TreeChoice& choice)
       withHistory_(new QCheckBox("Lưu vào \"Quá trình học tập\"")) {
   setWindowTitle("Chuyển nhóm hồ sơ");
   groups_->setItems(categoryItems("LD") << ui::ComboItem{.text = "Đang theo học", .key = kStudying});
-  groups_->selectKey(GetConfig(kLastGroup));
   day_->setDate(sys::today());
   note_->setMinimumWidth(fontMetrics().averageCharWidth() * 40);
   withHistory_->setChecked(true);
@@ -66,7 +64,6 @@ void ChuyenNhom::accept() {
 
 bool ChuyenNhom::moveStudents() {
   const QString group = groups_->currentKey();
-  SetConfig(kLastGroup, group);
   if (!withHistory_->isChecked())
     throw Refusal("Hồ sơ chưa được chuyển. Hãy đánh dấu: " + withHistory_->text());
   if (group.isEmpty()) throw Refusal("Chọn lý do lưu trữ");

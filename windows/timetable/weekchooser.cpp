@@ -8,7 +8,6 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
-#include "rules/common/settings.h"
 #include "system/clock.h"
 #include "windows/base/guarded.h"
 
@@ -16,8 +15,6 @@ using namespace timetable;
 
 namespace {
 
-constexpr char kSection[] = "Option", kPlan[] = "optionkehoach", kWeek[] = "optiontuan",
-               kSite[] = "vitrixemlich";
 constexpr char kAllSites[] = "0";
 
 }  // namespace
@@ -27,13 +24,11 @@ udeKeHoach_TKB_option::udeKeHoach_TKB_option(XemTKB_Lop::By by)
   setWindowTitle("Xem thời khoá biểu theo tuần");
   plans_->setObjectName("cboKH");
   plans_->setItems(timetablePlans());
-  if (const QString last = GetSettingDbIni(kSection, kPlan, {}, Scope::User);
-      last.isEmpty() || !plans_->selectKey(last))
-    plans_->selectKey(runningTimetablePlan());
+  plans_->selectKey(runningTimetablePlan());
   weeks_->setObjectName("cboTuan");
   weeks_->setMinimumWidth(fontMetrics().averageCharWidth() * 40);
   sites_->setItems(withAll(categoryItems("VT"), kAllSites));
-  if (!sites_->selectKey(GetConfig(kSite, kAllSites, Scope::User))) sites_->selectKey(kAllSites);
+  sites_->selectKey(kAllSites);
   offerWeeks();
 
   auto* buttons = new QDialogButtonBox;
@@ -56,13 +51,11 @@ udeKeHoach_TKB_option::udeKeHoach_TKB_option(XemTKB_Lop::By by)
   });
 }
 
-/// With the week that was looked at last, else today's, else the first.
+/// With today's week, else the first.
 void udeKeHoach_TKB_option::offerWeeks() {
   const QString plan = plans_->currentKey();
   weeks_->setItems(LoadCboTuanKeHoach(plan, false));
-  // The other plans of the term may have given the same number to other days.
-  for (const Week& week : {weekOf(plan, GetSettingDbIni(kSection, kWeek, {}, Scope::User).toInt()),
-                           weekAt(plan, sys::today()), weekOf(plan, 1)})
+  for (const Week& week : {weekAt(plan, sys::today()), weekOf(plan, 1)})
     if (week.number > 0 && weeks_->selectKey(week.monday.toString("dd/MM/yyyy"))) return;
 }
 
@@ -83,11 +76,7 @@ void udeKeHoach_TKB_option::showTimetable() {
 void udeKeHoach_TKB_option::open() {
   const ui::ComboItem week = weeks_->current();
   if (plans_->currentKey().isEmpty() || !week.number) throw Refusal("Phải chọn đủ: Năm học, học kỳ, tuần");
-  SetSettingDb(kSection, kPlan, plans_->currentKey(), Scope::User);
-  const Week chosen{week.number, QDate::fromString(week.key, "dd/MM/yyyy")};
-  SetSettingDb(kSection, kWeek, QString::number(weekAt(plans_->currentKey(), chosen.monday).number),
-               Scope::User);
-  SetConfig(kSite, sites_->currentKey(), {}, Scope::User);
   if (!week.text.endsWith("(*)")) throw Refusal("Không có Thời khóa biểu");
+  const Week chosen{week.number, QDate::fromString(week.key, "dd/MM/yyyy")};
   ShowChildForm(new XemTKB_Lop(by_, termCodeOf(plans_->currentKey()), chosen, sites_->currentKey()));
 }

@@ -111,8 +111,7 @@ QWidget* udeCapNhat::makeChoices() {
 
   plans_ = new ui::ComboList;
   plans_->setItems(FillKeHoach());
-  if (!plans_->selectKey(iniFile().read("Option", "kehoach")))
-    plans_->selectKey(plans::planAt(sys::today()).code);
+  plans_->selectKey(plans::planAt(sys::today()).code);
 
   lists_ = new QButtonGroup(this);
   for (const ListKind& kind : kLists) {

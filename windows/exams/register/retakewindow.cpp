@@ -8,7 +8,6 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "widgets/datebox.h"
-#include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/exams/register/standingcolours.h"
 #include "windows/lists/menu/gridactions.h"
@@ -67,11 +66,7 @@ udeDiem_ThiLai::udeDiem_ThiLai(const TreeChoice& node)
       name_(isGroup(node.code) ? "Nhóm: " + node.name : node.name),
       classes_(node.classes),
       list_{.node = node.code},
-      units_(makeList("cboHocPhan",
-                      [this] {
-                        SaveComboSetting(kWindow, *units_);
-                        unitChosen();
-                      })),
+      units_(makeList("cboHocPhan", [this] { unitChosen(); })),
       payments_(makeList("cbo", [this] { filter(); })),
       showsMarks_(makeBox("bmCheck1", "Xem chi tiết điểm", [this] { showMarkColumns(); })),
       heading_(new QLabel) {
@@ -100,12 +95,10 @@ udeDiem_ThiLai::udeDiem_ThiLai(const TreeChoice& node)
   } else {
     units_->setHeader(unitListCaptions(node.code));
     units_->setItems(LoadHocPhanLop(node.code, {.components = true}));
-    if (LoadComboSetting(kWindow, *units_).isEmpty()) {
-      units_->setCurrentIndex(0);
-      const QString latest = exams::latestRetakeUnit(node.code);
-      for (const ui::ComboItem& item : units_->items())
-        if (unitInKey(item.key) == latest) units_->selectKey(item.key);
-    }
+    units_->setCurrentIndex(0);
+    const QString latest = exams::latestRetakeUnit(node.code);
+    for (const ui::ComboItem& item : units_->items())
+      if (unitInKey(item.key) == latest) units_->selectKey(item.key);
   }
   safely([this] { unitChosen(); });
 }

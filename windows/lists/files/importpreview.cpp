@@ -34,7 +34,6 @@ namespace {
 const QString kNoColumn = "<<Chọn cột>>";
 constexpr QRgb kWarning = 0xfff09e9f, kChoiceBack = 0xfffff3c4, kRemark = 0xff808080;
 constexpr int kOwners = 1;  ///< the column that shows where each line goes; the file's follow it
-constexpr const char* kSection = "Options";
 constexpr int kNamesShown = 25, kUnknownNamed = 5;
 
 struct ImportTool {
@@ -109,15 +108,8 @@ tmClipImport::tmClipImport(grid::Grid& destination, const QString& listedClass,
   bar_->setTools(tools);
   connect(bar_, &ui::CommandBar::triggered, this, [this](const ui::Tool& tool) { runTool(tool); });
 
-  const auto bind = [](QCheckBox* box, const char* key, const char* preset) {
-    box->setChecked(iniFile().read(kSection, key, preset) == "1");
-    connect(box, &QCheckBox::clicked, box,
-            [key](bool on) { iniFile().write(kSection, key, on ? "1" : "0"); });
-  };
-  bind(fromTop_, "copyboan", "1");
-  // People who exist are written over only where the user says so for this very import.
-  if (takesPersons(destination)) fromTop_->setChecked(true);
-  bind(byCode_, "copyktrama", "0");
+  // Rows that exist are written over from another one on only where the user says so for this very import.
+  fromTop_->setChecked(true);
   for (const QCheckBox* box : {fromTop_, byCode_})
     connect(box, &QCheckBox::toggled, this, [this] { showOwners(); });
 

@@ -6,7 +6,6 @@
 #include "reportlib/core/gridmeasures.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
-#include "rules/common/settings.h"
 #include "rules/online/marktransfer.h"
 #include "system/numberformat.h"
 #include "windows/online/colours.h"
@@ -34,10 +33,8 @@ const grid::Column kColumns[] = {
 };
 // clang-format on
 
-/// The number is the column's, as the setting keeps it.
 const ui::ComboItems kSources = {
-    {"Điểm moodle", "d11", 7}, {"Điểm thang 10", "d2", 8}, {"Điểm quy đổi (60%)", "d3", 9}};
-const QString kComponentSetting = "TracNghiemCot", kSourceSetting = "CotDiemChuyen";
+    {"Điểm moodle", "d11"}, {"Điểm thang 10", "d2"}, {"Điểm quy đổi (60%)", "d3"}};
 const QColor kSourceBack(255, 170, 255);
 
 }  // namespace
@@ -66,7 +63,7 @@ ResultPage::ResultPage(const QuizPage& quizzes)
   source_->setObjectName("cboCotChuyen");
   source_->setPlaceholderText("Chọn điểm...");
   source_->setItems(kSources);
-  source_->selectNumber(GetConfig(kSourceSetting, "8").toInt());
+  source_->selectKey("d2");
   addChoices(
       {{"Chuyển:", source_}, {"Vào cột điểm:", component_}, {"Định dạng:", format_}, {"", hideAbsent_}});
   setContent(grid_);
@@ -78,24 +75,15 @@ ResultPage::ResultPage(const QuizPage& quizzes)
   });
   connect(format_, &QLineEdit::textChanged, this, &ResultPage::showColumns);
   connect(hideAbsent_, &QCheckBox::toggled, this, &ResultPage::ApplyNonTakerFilter);
-  connect(component_, &ui::ComboList::chosen, this,
-          [this](const ui::ComboItem& item) { remember(kComponentSetting, item.key); });
-  connect(source_, &ui::ComboList::chosen, this, [this](const ui::ComboItem& item) {
-    showColumns();
-    remember(kSourceSetting, QString::number(item.number));
-  });
-}
-
-void ResultPage::remember(const QString& key, const QString& value) {
-  if (may(Right::Edit)) safely([&] { SetConfig(key, value); });
+  connect(source_, &ui::ComboList::chosen, this, &ResultPage::showColumns);
 }
 
 void ResultPage::enter() {
   if (!quizzes_.quiz() || grid_->rowCount() > 0) return;
+  const QString chosen = component_->currentIndex() < 0 ? "KD01" : component_->currentKey();
   component_->setItems(online::LoadMarkColumns(quizzes_.course().code));
-  const QString last = online::componentOf(GetConfig(kComponentSetting, "KD01"));
   for (const ui::ComboItem& item : component_->items())
-    if (online::componentOf(item.key) == last) component_->selectKey(item.key);
+    if (online::componentOf(item.key) == online::componentOf(chosen)) component_->selectKey(item.key);
   LoadQuizResults();
 }
 

@@ -18,7 +18,6 @@ class ResultPage : public SitePage {
   void showResults(const QString& node);
   void showColumns();
   void ApplyNonTakerFilter();
-  void remember(const QString& key, const QString& value);
   void transfer();
 
   const QuizPage& quizzes_;

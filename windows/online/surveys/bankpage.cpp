@@ -8,7 +8,6 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "widgets/scrolled.h"
-#include "windows/base/boxsettings.h"
 #include "windows/online/surveys/questionlist.h"
 
 using surveys::Kind;
@@ -19,7 +18,6 @@ constexpr int kAnswers = 6;  ///< the "other" answer comes on top
 constexpr int kLongestText = 250;
 constexpr std::pair<Kind, const char*> kKinds[] = {
     {Kind::One, "Chọn một câu"}, {Kind::Several, "Chọn nhiều câu"}, {Kind::Opinion, "Câu lấy ý kiến"}};
-const QString kWindow = "frmAdmin_KhaoSat";
 constexpr char kNoQuestion[] = "Chọn một câu hỏi trong ngân hàng.";
 
 }  // namespace
@@ -96,8 +94,7 @@ void BankPage::loadGroups() {
   const QString chosen = groups_->currentKey();
   reloadCategories();
   groups_->setItems(categoryItems("KS"));
-  if (!groups_->selectKey(chosen) && LoadComboSetting(kWindow, *groups_).isEmpty())
-    groups_->selectKey(GetDefaultTieuThuc("KS"));
+  if (!groups_->selectKey(chosen)) groups_->selectKey(GetDefaultTieuThuc("KS"));
   group_ = groups_->current();
 }
 
@@ -109,7 +106,6 @@ void BankPage::loadList() {
 /// The question in the editor stays there, so that saving moves it into the other group.
 void BankPage::chooseGroup() {
   loadGroups();
-  SaveComboSetting(kWindow, *groups_);
   loadList();
 }
 

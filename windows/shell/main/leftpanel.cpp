@@ -15,13 +15,11 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
-#include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "system/clock.h"
 #include "widgets/icons.h"
 #include "widgets/style.h"
 #include "widgets/tabstrip.h"
-#include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/base/guarded.h"
 #include "windows/base/menucall.h"
@@ -124,11 +122,8 @@ QWidget* LeftPanel::buildRecordFilters() {
 QWidget* LeftPanel::buildGroupFilters() {
   CboNhom_ = list("CboNhom", "Loại nhóm", 3);
   cboKhoaNhom_ = list("cboKhoaNhom", "Năm", 2);
-  connect(CboNhom_, &ui::ComboList::chosen, this, [this] {
-    SaveComboSetting("LoaiNhom", *CboNhom_);
-    LoadTreeNhom();
-  });
-  connect(cboKhoaNhom_, &ui::ComboList::chosen, this, &LeftPanel::LoadTreeNhom);
+  for (const ui::ComboList* filter : {CboNhom_, cboKhoaNhom_})
+    connect(filter, &ui::ComboList::chosen, this, &LeftPanel::LoadTreeNhom);
   QToolButton* again = refreshButton("Đọc lại danh sách nhóm");
   connect(again, &QToolButton::clicked, this, &LeftPanel::LoadTreeNhom);
   return bar({CboNhom_, cboKhoaNhom_, again});
@@ -253,7 +248,7 @@ void LeftPanel::fillFilters() {
   takeFilters();
   if (!first) return;
   CboNhom_->setItems(withAll(categoryItems("N1"), "0"));
-  if (LoadComboSetting("LoaiNhom", *CboNhom_).isEmpty()) CboNhom_->selectKey("0");
+  CboNhom_->selectKey("0");
   cboKhoaNhom_->setItems(groupYears());
   cboKhoaNhom_->selectText("Tất cả");
 }

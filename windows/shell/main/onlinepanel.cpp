@@ -192,15 +192,12 @@ QWidget* OnlinePanel::buildFilters() {
   layout->setColumnStretch(3, 2);
 
   connect(txtseach_, &QLineEdit::returnPressed, this, &OnlinePanel::refresh);
-  connect(CboDot_, &ui::ComboList::chosen, this, &OnlinePanel::refresh);
+  for (const ui::ComboList* list : {cboNganh_, CboDot_})
+    connect(list, &ui::ComboList::chosen, this, &OnlinePanel::refresh);
   for (const QCheckBox* state : {chkMoi_, chkDa_})
     connect(state, &QCheckBox::clicked, this, &OnlinePanel::refresh);
   for (const ui::DateBox* day : {bmNgay1_, bmNgay2_})
     connect(day, &ui::DateBox::dateChanged, this, &OnlinePanel::refresh);
-  connect(cboNganh_, &ui::ComboList::chosen, this, [this] {
-    SaveComboSetting(kWindow, *cboNganh_);
-    refresh();
-  });
   connect(bmCheck2_, &QCheckBox::clicked, this, [this] {
     SaveCheckSetting(kWindow, *bmCheck2_);
     savePeriod();
@@ -233,7 +230,7 @@ void OnlinePanel::narrow() { wide_->setChecked(false); }
 
 void OnlinePanel::fillLists() {
   cboNganh_->setItems(administration::registeredMajors());
-  if (LoadComboSetting(kWindow, *cboNganh_).isEmpty()) cboNganh_->selectText("Tất cả");
+  cboNganh_->selectText("Tất cả");
   CboDot_->setItems(administration::registeredOpenings());
   CboDot_->selectText("Tất cả");
 }
