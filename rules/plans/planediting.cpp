@@ -317,7 +317,7 @@ void PasteGiaoVien(qint64 from, const PlanRow& target) {
   joining.refuse<QString>(target.teacher, rows[from].teacher, rows[to].teacher, subjectOf(target),
                           GetHoTenGV);
   joining.finish();
-  QStringList before{{}};
+  QStringList before{{}, rows[to].teacher};
   for (const Share& share : sharesOf({"w.ID = ?", {to}}).value(to)) before += share.teacher;
   db().exec("delete from udeTKB_GV where makh = ?", {to});
   db().exec(

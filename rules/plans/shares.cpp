@@ -185,6 +185,10 @@ void saveSplit(Edited<Split>& edit) {
     successors.append({row, before});
     successors.last().row.teacher = share.teacher;
   }
+  if (row.teacher.isEmpty()) {
+    successors.append({row, {}});
+    successors.last().row.teacher = split.shares.first().teacher;
+  }
   handOverLessons(successors);
   transaction.commit();
 }

@@ -9,6 +9,7 @@
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
+#include "rules/plans/planheads.h"
 #include "sql/lock.h"
 #include "system/clock.h"
 
@@ -52,11 +53,12 @@ void join(Edited<QList<PlannedLesson>>& lessons, const QList<PlannedLesson>& sto
   joining.finish();
 }
 
-/// In the classes' own lists.
+/// In the classes' own lists, which are the same for every term: a share of one that is over keeps nothing.
 void handOverListed(const QList<Successor>& successors) {
+  const QString running = planAt(sys::today()).code.left(kYearAndTerm);
   QList<sql::Params> lessons;
   for (const auto& [row, before] : successors)
-    lessons.append({row.teacher, row.id, row.classCode, row.unit, before, sys::today(), row.plan});
+    lessons.append({row.teacher, row.id, row.classCode, row.unit, before, sys::today(), running});
   db().execMany(
       "update udeHocPhanCT set MaGV = case when MaGV <> '' then ? else (select w.MaGV from udeTKB w where "
       "w.ID = ?) end where Malop = ? and mahp = ? and isnull(MaGV, '') in (?, '') "
@@ -142,7 +144,8 @@ void handOverLessons(const QList<Successor>& successors) {
   for (const auto& [row, before] : successors) {
     const QString term = row.plan.left(kYearAndTerm);
     for (const QString& teacher : leaving.values(row.id))
-      if (!row.teacher.isEmpty() && (before.isEmpty() || before == teacher)) {
+      if (!row.teacher.isEmpty() && (before.isEmpty() || before == teacher) &&
+          !replaced.contains({row.id, teacher})) {
         lessons.append(
             {row.teacher, row.plan, teacher, row.unit, row.classCode, sys::today(), term + '%', row.teacher});
         replaced.insert({row.id, teacher},

@@ -941,8 +941,18 @@ class Plans : public QObject {
     QCOMPARE(teachers(), "11332353");
     const PlanRow other = planRows(ofPlan(kPlan) && ofClasses(kClass)).last();
     LuuOKeHoach({{other.id, "magv", "1030001"}});
+    db().exec("delete from udeTKB_GV where makh = ?", {row.id});  // older versions entered none
     PasteGiaoVien(other.id, planRow(row.id));
     QCOMPARE(teachers(), "11112151");
+
+    db().exec("insert into udeTKB_GV (makh, MaGV) values (?, '1030004')", {row.id});
+    QCOMPARE(replace(""), "11--2-5-");
+    split = {loadSplit(row.id), loadSplit(row.id)};
+    saveSplit(split);  // the second teacher is the main one now
+    QCOMPARE(teachers(), "11442454");
+    const qint64 nextTerm = ThemLopVaoHocPhan("2025211", row.unit, row.classCode).id;
+    for (const char* teacher : {"1030004", "1030002"}) LuuOKeHoach({{nextTerm, "magv", teacher}});
+    QCOMPARE(teachers(), "11442454");
   }
 
   void markColumnsArePublished() {
