@@ -46,11 +46,17 @@ grades::Waiting saveResults(QList<grades::TranscriptResult>& results, const Revi
     students += result.student;
   }
   holdStudents(students);
-  const grades::Waiting waiting = grades::waitingAmong(grades::loadMarks(students), review.period);
+  const grades::MarkBook book = grades::loadMarks(students);
+  const grades::Waiting waiting = grades::waitingAmong(book, review.period);
   results.removeIf([&](const auto& result) { return waiting.students.contains(result.student); });
   if (results.isEmpty()) throw Refusal(grades::openText(waiting.classes));
-  // Whoever's period wasn't over when the marks were read has no results in the list.
-  if (std::ranges::any_of(results, [](const auto& result) { return result.computed.isEmpty(); }))
+  // Whoever's period wasn't over when the marks were read has no results in the list. Who has left before its
+  // end is left out below.
+  const auto isOverByNow = [&](const grades::TranscriptResult& result) {
+    const grades::StudentMarks* student = book.find(result.student);
+    return result.computed.isEmpty() && !(student && grades::isOpen(*student, review.period));
+  };
+  if (std::ranges::any_of(results, isOverByNow))
     throw Refusal("Điểm vừa được nhập đủ ở máy khác. Hãy đọc lại bảng điểm rồi lưu.");
   grades::FillXepLoaiColumns(results, resultKindOf(review.period), review.period.number(), seen);
   transaction.commit();

@@ -216,17 +216,11 @@ Outcome outcomeIn(std::span<const Wording> words, const QString& result) {
 
 bool hasLeft(const StudentMarks& student) { return student.archived && student.unfinished; }
 
-/// Only what was saved knows the results of a period that is open or has no plan, and of who left before its
-/// end: marks that he never got would count as 0.
+/// Only what was saved knows the results of a period that is open or has no plan.
 bool marksTell(const StudentMarks& student, Period period) {
-  int last = 0;
-  for (const PlannedUnit& planned : student.rules->plan)
-    if (period.holds(planned.term)) last = std::max(last, planned.term);
-  const auto wasThere = [&](const PlannedUnit& planned) {
-    return planned.term == last && hasSat(student, planned.course.code);
-  };
-  return last > 0 && !isOpen(student, period) &&
-         (!hasLeft(student) || std::ranges::any_of(student.rules->plan, wasThere));
+  return !isOpen(student, period) &&
+         std::ranges::any_of(student.rules->plan,
+                             [&](const PlannedUnit& planned) { return period.holds(planned.term); });
 }
 
 const StoredResult* savedOf(const StudentMarks& student, Period period) {

@@ -142,8 +142,7 @@ Figures figuresOf(const grades::StudentMarks& student, const Review& review);
 QString rewardText(const Figures& figures);
 
 /// A saved result whose words stand above today's marks:
-/// - where these can't tell the period: it is studied once more, the class has no plan of it any more, or the
-///   student left before its end;
+/// - where these can't tell the period: it is studied once more, or the class has no plan of it any more;
 /// - of an older version, which didn't say what the office had decided, until it is saved anew.
 const grades::StoredResult* standingWords(const grades::StudentMarks& student, Period period);
 

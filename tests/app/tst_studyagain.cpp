@@ -411,27 +411,39 @@ class StudyAgain : public QObject {
     QTest::addColumn<QString>("classCode");
     QTest::addColumn<int>("term");  // in which it has the unit
     QTest::addColumn<int>("moving");
+    QTest::addColumn<QDate>("begins");
     QTest::addColumn<bool>("isBeforeHim");
-    QTest::newRow("of the next cohort") << "1010126A21" << 1 << 2 << true;
-    QTest::newRow("of the next cohort, with another curriculum") << "1010126A21" << 3 << 2 << true;
-    QTest::newRow("of a short course's next intake") << "1010125N21" << 1 << 2 << true;
-    QTest::newRow("with his whole class") << "1010126A21" << 1 << 99 << false;
-    QTest::newRow("as a graduate, at another level") << "1010126A11" << 1 << 2 << false;
-    QTest::newRow("as a graduate, in another major") << "1010226A21" << 1 << 2 << false;
+    const QDate january(2026, 1, 5), autumn(2026, 8, 17);
+    const auto row = [](const char* name, const char* classCode, int term, int moving, QDate begins,
+                        bool isBeforeHim) {
+      QTest::newRow(name) << classCode << term << moving << begins << isBeforeHim;
+    };
+    row("of the next cohort", "1010126A21", 1, 2, january, true);
+    row("of the next cohort, with another curriculum", "1010126A21", 3, 2, january, true);
+    row("of a short course's next intake", "1010125N21", 1, 2, january, true);
+    row("of a one-day course's next intake", "1010125N21", 1, 2, {2025, 12, 21}, true);
+    row("of his own cohort, which goes on after the old one's end", "1010125N21", 1, 2, autumn, false);
+    row("with his whole class", "1010126A21", 1, 99, january, false);
+    row("as a graduate, at another level", "1010126A11", 1, 2, january, false);
+    row("as a graduate, in a short course's next intake", "1010125N21", 1, 2, january, false);
+    row("as a graduate, in another major", "1010226A21", 1, 2, january, false);
   }
   void whoComesToAnEmptyClassHasItsExamsBeforeHim() {
     QFETCH(QString, classCode);
     QFETCH(int, term);
     QFETCH(int, moving);
+    QFETCH(QDate, begins);
     QFETCH(bool, isBeforeHim);
     const Finished taught;
     const QStringList students = taught.students.mid(0, moving);
-    const bool hasGraduated = QByteArray(QTest::currentDataTag()).startsWith("as a graduate");
+    const QByteArray row = QTest::currentDataTag();
+    const bool hasGraduated = row.startsWith("as a graduate"), isOneDay = row.contains("one-day");
     for (const QString& student : students)
       attendance::storeRoll({taught.classCode, taught.unit},
                             {{student, {.day = kSmallSchoolDay}, attendance::Missed{90, false}, {}}});
     db().exec("update udeLop set NgayKt = '2025-12-20' where Malop = ?", {taught.classCode});
-    db().exec("insert into udeLop (Malop, tenLop, NgayBD) values (?, 'N', '2026-01-05')", {classCode});
+    if (isOneDay) db().exec("update udeLop set NgayBD = NgayKt where Malop = ?", {taught.classCode});
+    db().exec("insert into udeLop (Malop, tenLop, NgayBD) values (?, 'N', ?)", {classCode, begins});
     db().exec(
         "insert into udeHocBong (Malop, mahp, lanhb) select ?, mahp, lanhb from udeHocBong where Malop = ?",
         {classCode, taught.classCode});
@@ -441,7 +453,7 @@ class StudyAgain : public QObject {
       records::archiveStudents(students, {.reason = "LD01", .day = kSmallSchoolDay, .anyway = anyway});
     const MoveResult move = records::moveStudents(students, classCode, records::kStudentList, {}, {}, anyway);
     QCOMPARE(move.moved, students.size());
-    QCOMPARE(move.split, "");
+    QCOMPARE(!move.split.isEmpty(), row.startsWith("of his own cohort"));
     const QString student = move.newCodes.value(students[1]);  // has failed
     QCOMPARE(grades::openUnitsOf(grades::loadMarks({student}).students()[0]).contains(taught.unit),
              isBeforeHim);

@@ -230,10 +230,19 @@ class TestRecords : public QObject {
     QCOMPARE(codesOfFormerMajors(students).keys(), QStringList{students[1]});
   }
 
-  /// Who goes on at another level, here before he was archived, and without a student number.
+  /// Who goes on, here before he was archived, and without a student number.
+  void aFinishedStudyKeepsWhatWasEarnedAndPaidInIt_data() {
+    QTest::addColumn<QString>("next");
+    QTest::newRow("at another level") << "1010125K11";
+    QTest::newRow("with a later cohort") << "1010125K21";
+    QTest::newRow("in a short course's next intake") << "1010123K21";
+  }
   void aFinishedStudyKeepsWhatWasEarnedAndPaidInIt() {
-    const QString student = studentsOf(kClass).constFirst(), higher = "1010125K11";
-    db().exec("insert into udeLop (Malop, tenLop, ketthuc) values (?, 'DH', 0)", {higher});
+    QFETCH(QString, next);
+    const QString student = studentsOf(kClass).constFirst();
+    db().exec("update udeLop set NgayBD = '2023-09-05', NgayKt = '2023-12-20' where Malop = ?", {kClass});
+    db().exec("insert into udeLop (Malop, tenLop, NgayBD, ketthuc) values (?, 'DH', '2024-01-08', 0)",
+              {next});
     db().exec("delete from udeMienThi where mahs = ?", {student});
     db().exec(
         "insert into udeMienThi (mahs, mahp, Loai) values (?, '1010011', 0), (?, '1010012', 2), "
@@ -249,21 +258,21 @@ class TestRecords : public QObject {
         int(db().value("select count(*) from udediem10101 where mahs = ? and len(mahp) = 7", {student})
                 .integer());
     QVERIFY(units > 0 && units < before["udediem10101"]);
-    QCOMPARE(ChangeMaHsAll({student}, higher).moved, 1);
+    QCOMPARE(ChangeMaHsAll({student}, next).moved, 1);
     QCOMPARE(rowsUnder(student), before);
-    QCOMPARE(rowsUnder(higher + "01"), (QHash<QString, int>{{"v_hoso", 1},
-                                                            {"udehososv", 1},
-                                                            {"udehososve", 1},
-                                                            {"udeqtht", before["udeqtht"] + 1},
-                                                            {"udengoaingu", before["udengoaingu"]},
-                                                            {"udegiadinh", before["udegiadinh"]},
-                                                            {"udemienthi", 1},
-                                                            {"udediem10101", units}}));
-    QCOMPARE(db().value("select ghichuTN from udeHoSoSV where mahs = ?", {higher + "01"}).text(), QString());
+    QCOMPARE(rowsUnder(next + "01"), (QHash<QString, int>{{"v_hoso", 1},
+                                                          {"udehososv", 1},
+                                                          {"udehososve", 1},
+                                                          {"udeqtht", before["udeqtht"] + 1},
+                                                          {"udengoaingu", before["udengoaingu"]},
+                                                          {"udegiadinh", before["udegiadinh"]},
+                                                          {"udemienthi", 1},
+                                                          {"udediem10101", units}}));
+    QCOMPARE(db().value("select ghichuTN from udeHoSoSV where mahs = ?", {next + "01"}).text(), QString());
     QCOMPARE(db().value("select lydoluu from udeHoSoSV where mahs = ? and luu = 1", {student}).text(),
              "LD01");
-    const MoveResult again = ChangeMaHsAll({student}, higher);  // by a colleague who has his old code
-    QVERIFY2(again.failed.join(' ').endsWith("đã học tiếp, nay có mã " + higher + "01"),
+    const MoveResult again = ChangeMaHsAll({student}, next);  // by a colleague who has his old code
+    QVERIFY2(again.failed.join(' ').endsWith("đã học tiếp, nay có mã " + next + "01"),
              qPrintable(again.failed.join('\n')));
   }
 

@@ -858,6 +858,36 @@ class Transcripts : public QObject {
     QVERIFY2(answers.shown.last().contains("2 sinh viên"), qPrintable(answers.shown.last()));
   }
 
+  /// The exams that he never sat would count as 0. What was saved before he left stands.
+  void whoLeftBeforeATermsEndHasNoResultsOfIt() {
+    Answers answers;
+    const QString code = addTranscriptClass("21"), left = addStudent(code, 8.5);
+    db().exec("delete from udeMienThi where mahp = '9990003'");
+    db().exec("delete from udediem10101 where mahs = ? and mahp in ('9990003', '9990004')", {left});
+    for (const char* classmate : {"01", "02"}) addMarks(code + classmate, "9990003", 7, 7, 7);
+    addMarks(code + "02", "9990004", 7, 7, 7);
+    const auto archive = [&](bool archived) {
+      db().exec("update udeHoSoSV set luu = ?, lydoluu = 'LD02' where mahs = ?", {archived, left});
+    };
+    const auto shown = [&] {
+      return cells(readWindow("ql_nam", code, "Năm 1"), left, "HK12 CN2 CNXL ketqua") + ", " +
+             cells(readWindow("ql_bdiem", code, kCourse), left, "DTB xeploai") + ", " +
+             listed(readWindow("ql_bdiem", code, kYear1, "loadxet"));
+    };
+    const auto save = [&] {
+      readWindow("ql_bdiem", code, kYear1)->DoToolBar("luu");
+      return db().value("select count(*) from udeKetQua where mahs like ?", {code + '%'}).integer();
+    };
+    QCOMPARE(shown(), "8.50|6.07|Trung bình khá|Học tiếp, 5.31|Trung bình, 01 03 02");
+    archive(true);
+    QCOMPARE(shown(), "8.50|||, |, 01 02");
+    QCOMPARE(save(), 2);  // the others
+    archive(false);
+    QCOMPARE(save(), 3);
+    archive(true);
+    QCOMPARE(shown(), "8.50|6.07|Trung bình khá|Học tiếp, |, 01 03 02");
+  }
+
   void conductIsCountedByTheScaleThatRanked() {
     db().exec("update udeDonVi set Quydinhmoi = 1");
     const QString code = addTranscriptClass("43");

@@ -4,6 +4,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/lookups/runningyear.h"
 #include "rules/common/settings.h"
 
 namespace {
@@ -128,8 +129,8 @@ SchoolClass GetThongTinLop(const QString& code) { return classes()[code.left(kCl
 
 bool isLaterIntake(const QString& code, const QString& other) {
   if (cohortOf(code) != cohortOf(other)) return cohortYear(code) > cohortYear(other);
-  const QDate ends = GetThongTinLop(other).ends;
-  return ends.isValid() && GetThongTinLop(code).begins > ends;
+  const QDate ends = GetThongTinLop(other).ends, begins = GetThongTinLop(code).begins;
+  return ends.isValid() && begins > ends && schoolYearOf(begins) <= cohortYear(code);
 }
 
 QString GetNamHocLop(const QString& code) { return GetThongTinLop(code).years; }

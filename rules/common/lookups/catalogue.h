@@ -65,7 +65,8 @@ struct SchoolClass {
 /// The class whose code this is, or that a student's code begins with.
 SchoolClass GetThongTinLop(const QString& code);
 /// Whether a class is of a later intake than another: of a later year, or, since short courses have several
-/// in one, begun after the other's end.
+/// in one, begun after the other's end. One that begins only after its cohort's first school year is no
+/// intake: the rest of the other goes on there.
 bool isLaterIntake(const QString& code, const QString& other);
 inline bool isSameIntake(const QString& code, const QString& other) {
   return !isLaterIntake(code, other) && !isLaterIntake(other, code);

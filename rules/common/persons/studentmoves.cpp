@@ -51,12 +51,13 @@ struct Movers {
       : formerStudents(formerStudentsAmong(students)), graduates(graduatesAmong(students)) {}
 
   /// Into a new record, and the old one stays: a graduate's also when he goes on at another level of his
-  /// major, or applies again.
+  /// major or with a later intake, or applies again.
   bool beginAnew(const CodeChange& move) const {
     if (isApplicant(move.from)) return false;
     const bool graduate = graduates.contains(move.from);
     if (isApplicant(move.to)) return graduate;
-    return !sameMajor(move) || (graduate && levelOf(move.from) != levelOf(move.to));
+    return !sameMajor(move) ||
+           (graduate && (levelOf(move.from) != levelOf(move.to) || isLaterIntake(move.to, move.from)));
   }
   /// For those who begin anew.
   Beginning beginningOf(const CodeChange& move) const {

@@ -25,7 +25,8 @@ using BeforeMove = std::function<AfterMove(const QStringList& students)>;
 ///
 /// Within a major all rows take the new code. In another major the student begins anew: the old record stays
 /// in the archive, its student number marked with "_C", and a copy goes into the new class; payments, study
-/// groups and seats in exams of course units move there. So does a graduate at another level of his major.
+/// groups and seats in exams of course units move there. So does a graduate at another level of his major, or
+/// with a later intake.
 /// His study is finished and keeps what was earned, paid and decided in it: he takes his personal data along,
 /// and into a class the marks of course units. `codeplaces.h` tells whose each table is. The new record's
 /// history says what `happened`: "Xếp lớp" for applicants, else "Chuyển lớp", if nothing else is given. A

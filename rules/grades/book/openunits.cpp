@@ -3,6 +3,8 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/runningyear.h"
+#include "rules/grades/book/periods.h"
+#include "rules/grades/results/storedresults.h"
 
 namespace grades {
 namespace {
@@ -14,6 +16,26 @@ bool countsFor(const StudentMarks& student, const PlannedUnit& planned, Period p
 bool isOpenFor(const StudentMarks& student, const PlannedUnit& planned, Period period) {
   return period.holds(planned.term) && !planned.course.conditional &&
          student.rules->open.contains(planned.course.code) && countsFor(student, planned, period);
+}
+
+bool hasOpenUnits(const StudentMarks& student, Period period) {
+  return !student.rules->open.isEmpty() &&
+         std::ranges::any_of(student.rules->plan,
+                             [&](const PlannedUnit& planned) { return isOpenFor(student, planned, period); });
+}
+
+/// The exams that he never sat would count as 0. Whoever has a result that the office saved was there:
+/// nothing is saved for those who have left.
+bool leftBeforeEnd(const StudentMarks& student, Period period) {
+  if (!student.archived || !student.unfinished || !student.results ||
+      student.results->find(student.code, resultKindOf(period), period.number()))
+    return false;
+  int last = 0;
+  for (const PlannedUnit& planned : student.rules->plan)
+    if (period.holds(planned.term)) last = std::max(last, planned.term);
+  return last > 0 && std::ranges::none_of(student.rules->plan, [&](const PlannedUnit& planned) {
+           return planned.term == last && hasSat(student, planned.course.code);
+         });
 }
 
 }  // namespace
@@ -62,9 +84,7 @@ bool repeatsWithClass(const StudentMarks& student, const QString& unit) {
 }
 
 bool isOpen(const StudentMarks& student, Period period) {
-  return !student.rules->open.isEmpty() &&
-         std::ranges::any_of(student.rules->plan,
-                             [&](const PlannedUnit& planned) { return isOpenFor(student, planned, period); });
+  return hasOpenUnits(student, period) || leftBeforeEnd(student, period);
 }
 
 QSet<QString> awaitingExam(const QStringList& students, const QString& unit) {
@@ -132,9 +152,9 @@ Waiting waitingAmong(const MarkBook& book, Period period) {
   Waiting waiting{.classes = openClasses(book, period)};
   QHash<QString, int> surplus;  // by class, of those who wait over the others who study
   for (const StudentMarks& student : book)
-    if (!student.archived) surplus[student.rules->code] += isOpen(student, period) ? 1 : -1;
+    if (!student.archived) surplus[student.rules->code] += hasOpenUnits(student, period) ? 1 : -1;
   for (const StudentMarks& student : book)
-    if (isOpen(student, period) || surplus[student.rules->code] > student.rules->graduates)
+    if (hasOpenUnits(student, period) || surplus[student.rules->code] > student.rules->graduates)
       waiting.students += student.code;
   return waiting;
 }

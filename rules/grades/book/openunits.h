@@ -21,7 +21,8 @@ QSet<QString> openUnitsOf(const StudentMarks& student);
 /// once more.
 bool repeatsWithClass(const StudentMarks& student, const QString& unit);
 
-/// Whether a unit that counts for the student keeps the period from having results.
+/// Whether the period has no results for the student: a unit that counts for him is open, or he left before
+/// its end.
 bool isOpen(const StudentMarks& student, Period period);
 
 /// The students who have still to sit a unit's exam with their class.
