@@ -227,6 +227,10 @@ class TestMarkBook : public QObject {
                   notMoved = "delete from udeMaCu";
     row("had finished it there", {}, Process::Normal);
     row("would have had it later there", {"update udeHocBong set lanhb = 4" + ofOther}, Process::Deferred);
+    row("has tests from there",
+        {"update udeHocBong set lanhb = 4" + ofOther,
+         "insert into udediem10103 (mahs, mahp, maheso, diem, lan) values ('%1', '%2', 'KD98', 6, 98)"},
+        Process::Deferred);
     row("is new in the curriculum", {"delete from udeHocBong" + ofOther + " and mahp = '%2'"},
         Process::Deferred);
     row("the other class is gone", {"delete from udeHocBong" + ofOther, "delete from udeLop" + ofOther},

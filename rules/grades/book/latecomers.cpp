@@ -102,25 +102,27 @@ QList<Stay> staysOf(const QString& student, const FormerCodes& former, QDate typ
   return stays;
 }
 
-/// Those of whoever has come from elsewhere since his class began. A class that was typed in late, or has
-/// moved, as a whole hasn't: its people were there.
+/// Those of whoever hasn't been in his class from its start. A class that was typed in late, or has moved, as
+/// a whole has its past: its people were there.
 QHash<QString, QList<Stay>> staysOfNewcomers(const std::vector<StudentMarks>& students,
                                              const QHash<QString, FormerCodes>& former,
                                              const QHash<QString, QDate>& typedIn) {
-  QHash<QString, QList<Stay>> newcomers;
+  QHash<QString, QList<Stay>> stays;
   QHash<QString, QList<QDate>> arrivals;  // by class
   for (const StudentMarks& student : students) {
-    const QList<Stay> stays = staysOf(student.code, former.value(student.code), typedIn.value(student.code));
-    arrivals[student.rules->code] += stays.first().since;
-    if (stays.size() > 1 || stays.first().since.isValid()) newcomers.insert(student.code, stays);
+    const QList<Stay> his = staysOf(student.code, former.value(student.code), typedIn.value(student.code));
+    stays.insert(student.code, his);
+    arrivals[student.rules->code] += his.first().since;
   }
-  for (QList<Stay>& stays : newcomers) {
-    const QList<QDate>& days = arrivals[stays.last().classCode];
-    const QDate monthBefore = stays.first().since.addMonths(-1);
-    if (2 * std::ranges::count_if(days, [&](QDate day) { return day <= monthBefore; }) < days.size())
-      stays.first().since = {};
-  }
-  return newcomers;
+  stays.removeIf([&](const auto& one) {
+    QDate& came = one->first().since;
+    const QList<QDate>& days = arrivals[one->last().classCode];
+    const auto wereThere =
+        std::ranges::count_if(days, [before = came.addMonths(-1)](QDate day) { return day <= before; });
+    if (2 * wereThere < days.size()) came = {};
+    return one->size() == 1 && !came.isValid();
+  });
+  return stays;
 }
 
 /// The last days on which classes study their units, by class and unit: those of the terms where their plans
@@ -149,56 +151,63 @@ QSet<QString> takenInGroups(const QStringList& students) {
   return taken;
 }
 
+/// The planned units that somebody takes and has no final mark in, with those that may stand for them. Also
+/// those that he is registered to study again: it may be the first time.
+QList<QStringList> unfinishedUnits(const StudentMarks& student) {
+  QList<QStringList> unfinished;
+  for (const PlannedUnit& planned : student.rules->plan) {
+    const QString& unit = planned.course.code;
+    const ProcessEntry entry = student.process.value(unit);
+    if (entry.state != Process::Normal || student.setAside.contains(unit) || !student.takes(planned.course))
+      continue;
+    QStringList units{unit};
+    if (student.regulation().by22()) units = student.major().substitutes.value(unit, units);
+    const auto hasMark = [&](const QString& one) {
+      return GetDiemMon(student, one, MarkKind::Final).value.has_value();
+    };
+    if (entry.restudied || std::ranges::none_of(units, hasMark)) unfinished += units;
+  }
+  return unfinished;
+}
+
 }  // namespace
 
 void judgeNewcomers(std::vector<StudentMarks>& students, const QHash<QString, QDate>& typedIn) {
   const QHash<QString, FormerCodes> former = formerCodes(students);
   findUnitsBefore(students, former);
   const QHash<QString, QList<Stay>> newcomers = staysOfNewcomers(students, former, typedIn);
-  struct Missing {
-    StudentMarks* student;
-    QStringList units;  ///< the planned one, and those that may stand for it
-  };
-  QList<Missing> missing;  // marks are in memory, and few people lack one
-  QStringList people, classes;
-  for (StudentMarks& student : students) {
-    const auto stays = newcomers.constFind(student.code);
-    if (stays == newcomers.cend()) continue;
-    for (const PlannedUnit& planned : student.rules->plan) {
-      const QString& unit = planned.course.code;
-      const ProcessEntry entry = student.process.value(unit);
-      if (entry.state != Process::Normal || student.setAside.contains(unit) || !student.takes(planned.course))
-        continue;
-      QStringList units{unit};
-      if (student.regulation().by22()) units = student.major().substitutes.value(unit, units);
-      const auto isFinished = [&](const QString& one) {
-        return GetDiemMon(student, one, MarkKind::Final).value.has_value();
-      };
-      if (entry.restudied || std::ranges::none_of(units, isFinished)) missing += {&student, units};
-    }
-    if (missing.isEmpty() || missing.last().student != &student) continue;
-    people += student.code;
-    for (const Stay& stay : *stays) classes += stay.classCode;
-  }
-  if (missing.isEmpty()) return;
+  QHash<QString, QList<QStringList>> unfinished;  // by student
+  QStringList classes;
+  for (const StudentMarks& student : students)
+    if (const auto stays = newcomers.constFind(student.code); stays != newcomers.cend())
+      if (const QList<QStringList> units = unfinishedUnits(student); !units.isEmpty()) {
+        unfinished.insert(student.code, units);
+        for (const Stay& stay : *stays) classes += stay.classCode;
+      }
+  if (unfinished.isEmpty()) return;
   classes.removeDuplicates();
   const QHash<QString, QHash<QString, QDate>> ends = lastDays(classes);
-  const QSet<QString> inGroups = takenInGroups(people);
-  for (const auto& [student, units] : std::as_const(missing)) {
-    // Of a class that is gone nobody knows the plan: it counts as that of the present one.
-    const auto wasThere = [&](const Stay& stay) {
-      const QHash<QString, QDate> plan = ends.value(stay.classCode, ends.value(student->rules->code));
-      return std::ranges::any_of(
-          units, [&](const QString& unit) { return plan.contains(unit) && stay.holds(plan[unit]); });
-    };
-    if (std::ranges::any_of(newcomers[student->code], wasThere)) continue;
-    // Of whoever takes the unit by now, for the first time, tests alone say nothing yet.
-    ProcessEntry& entry = student->process[units.first()];
-    const bool takesIt = entry.restudied || inGroups.contains(student->code + units.first());
-    entry.restudied = false;
-    const auto tells = [&](const MarkRow& row) { return row.value && (!takesIt || row.lan == Lan::Final); };
-    if (std::ranges::none_of(student->marks(units.first()), tells)) entry.state = Process::Deferred;
-  }
+  const QSet<QString> inGroups = takenInGroups(unfinished.keys());
+  for (StudentMarks& student : students)
+    for (const QStringList& units : unfinished.value(student.code)) {
+      const QString& unit = units.first();
+      ProcessEntry& entry = student.process[unit];
+      bool wasThere = false, takesIt = entry.restudied || inGroups.contains(student.code + unit);
+      for (const Stay& stay : newcomers[student.code]) {
+        // Of a class that is gone nobody knows the plan: it counts as that of the present one.
+        const QHash<QString, QDate> plan = ends.value(stay.classCode, ends.value(student.rules->code));
+        for (const QString& one : units)
+          if (const auto end = plan.constFind(one); end != plan.cend()) {
+            wasThere |= stay.holds(*end);
+            takesIt |= stay.until.isValid();
+          }
+      }
+      if (wasThere) continue;
+      // Of whoever takes the unit by now, or left while his class did, tests alone say nothing yet.
+      entry.restudied = false;
+      const auto tells = [&](const MarkRow& row) { return row.value && (!takesIt || row.lan == Lan::Final); };
+      if (std::ranges::none_of(student.marks(unit), tells)) entry.state = Process::Deferred;
+    }
 }
 
 }  // namespace grades
