@@ -236,6 +236,8 @@ class TestMarkBook : public QObject {
     row("the other class is gone", {"delete from udeHocBong" + ofOther, "delete from udeLop" + ofOther},
         Process::Normal);
     row("comes from another school", {notMoved, typedIn + "'2024-02-15'" + onlyHe}, Process::Deferred);
+    row("comes with more than were there", {notMoved, typedIn + "'2024-02-15' where mahs > '1010323Z3802'"},
+        Process::Deferred);
     row("was typed into the wrong class first", {typedIn + "'2024-02-15'" + onlyHe}, Process::Deferred);
     row("was typed in in September",
         {notMoved, typedIn + "'2023-08-01'", typedIn + "'2023-09-28'" + onlyHe,

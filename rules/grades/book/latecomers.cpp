@@ -119,7 +119,7 @@ QHash<QString, QList<Stay>> staysOfNewcomers(const std::vector<StudentMarks>& st
     const QList<QDate>& days = arrivals[one->last().classCode];
     const auto wereThere =
         std::ranges::count_if(days, [before = came.addMonths(-1)](QDate day) { return day <= before; });
-    if (2 * wereThere < days.size()) came = {};
+    if (4 * wereThere < days.size()) came = {};  // all but a few came together
     return one->size() == 1 && !came.isValid();
   });
   return stays;
