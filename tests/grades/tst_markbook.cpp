@@ -215,6 +215,69 @@ class TestMarkBook : public QObject {
     QCOMPARE(fails(student, Period::year(1)), state != int(Process::Deferred));
   }
 
+  /// The same goes for whoever comes from another class of his major, here 1010323Y38, or from outside.
+  void unitsFinishedWithoutSomebody_data() {
+    QTest::addColumn<QStringList>("since");  // "%1" is the student, "%2" the unit
+    QTest::addColumn<int>("state");
+    const auto row = [](const char* name, const QStringList& since, Process state) {
+      QTest::newRow(name) << since << int(state);
+    };
+    const QString ofOther = " where Malop = '1010323Y38'",
+                  typedIn = "update udeHoSoSV set Ngaytao = ", onlyHe = " where mahs = '%1'",
+                  notMoved = "delete from udeMaCu";
+    row("had finished it there", {}, Process::Normal);
+    row("would have had it later there", {"update udeHocBong set lanhb = 4" + ofOther}, Process::Deferred);
+    row("has tests from there",
+        {"update udeHocBong set lanhb = 4" + ofOther,
+         "insert into udediem10103 (mahs, mahp, maheso, diem, lan) values ('%1', '%2', 'KD98', 6, 98)"},
+        Process::Deferred);
+    row("is new in the curriculum", {"delete from udeHocBong" + ofOther + " and mahp = '%2'"},
+        Process::Deferred);
+    row("the other class is gone", {"delete from udeHocBong" + ofOther, "delete from udeLop" + ofOther},
+        Process::Normal);
+    row("comes from another school", {notMoved, typedIn + "'2024-02-15'" + onlyHe}, Process::Deferred);
+    row("comes with more than were there", {notMoved, typedIn + "'2024-02-15' where mahs > '1010323Z3802'"},
+        Process::Deferred);
+    row("was typed into the wrong class first", {typedIn + "'2024-02-15'" + onlyHe}, Process::Deferred);
+    row("was typed in in September",
+        {notMoved, typedIn + "'2023-08-01'", typedIn + "'2023-09-28'" + onlyHe,
+         "update udeTKB set NgayKt = '2023-09-15'"},
+        Process::Normal);
+    const QString late = typedIn + "'2024-03-01'";
+    row("the class was typed in late", {notMoved, late, typedIn + "'2024-03-04'" + onlyHe}, Process::Normal);
+    row("came still later", {notMoved, late, typedIn + "'2024-05-04'" + onlyHe}, Process::Deferred);
+    const QString another = "update udeHocBong set lanhb = 4" + ofOther;
+    row("takes no general education",
+        {another, "update udeConfig set VarValue = '1' where VarName = 'btvh'",
+         "update udeHocPhan set btvh = 1 where mahp = '%2'"},
+        Process::Normal);
+    row("has another that stands for it",
+        {another, "insert into udeNganh_hocPhan (manganh, mahp, tuChon) values ('10103', '%2', '1010001')",
+         "insert into udediem10103 (mahs, mahp, maheso, diem, lan) values ('%1', '1010001', 'KD10', 7, 100)"},
+        Process::Normal);
+  }
+  void unitsFinishedWithoutSomebody() {
+    QFETCH(QStringList, since);
+    QFETCH(int, state);
+    const QString target = "1010323Z38", other = "1010323Y38", classmate = target + "02";
+    db().exec("insert into udeLop (Malop, tenLop) values (?, 'Y')", {other});
+    db().exec(
+        "insert into udeHocBong (Malop, mahp, lanhb) select ?, mahp, lanhb from udeHocBong where Malop = ?",
+        {other, target});
+    db().exec("insert into udeHoSoSV (mahs, Hoten, luu, Ngaytao) values (?, 'An', 0, '2023-09-05')",
+              {other + "01"});
+    const QString student = ChangeMaHsAll({other + "01"}, target).newCodes.value(other + "01");
+    db().exec("update udeMaCu set Ngay = '2024-02-15'");
+    const QString unit = loadMarks({student}).students()[0].rules->plan.front().course.code;
+    db().exec("delete from udediem10103 where mahs = ? and mahp = ?", {classmate, unit});
+    db().exec("delete from udeMienThi where mahs = ?", {classmate});
+    for (const QString& statement : since)
+      db().exec(QString(statement).replace("%1", student).replace("%2", unit));
+    const MarkBook book = loadMarks({student, classmate});
+    QCOMPARE(int(GetLoaiMienThi(*book.find(student), unit)), state);
+    QCOMPARE(GetLoaiMienThi(*book.find(classmate), unit), Process::Normal);
+  }
+
   /// Where a unit has none, with its final mark.
   void aDeferralEndsWithTheExam() {
     const QString student = studentsOf(kMajor + "23A").first();

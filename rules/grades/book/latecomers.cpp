@@ -9,6 +9,7 @@
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/book/graduates.h"
+#include "rules/grades/book/marks.h"
 
 namespace grades {
 namespace {
@@ -79,15 +80,65 @@ void findUnitsBefore(std::vector<StudentMarks>& students, const QHash<QString, F
         if (term <= terms) student->unitsBefore += unit;
 }
 
-/// The last days on which classes study their units, by both codes, as far as their plans tell.
-QHash<QString, QDate> lastDays(const QStringList& classes) {
-  QHash<QString, QDate> days;
+/// A class of his major that somebody has been in.
+struct Stay {
+  QString classCode;
+  QDate since, until;  ///< none: from its start, to this day
+
+  bool holds(QDate day) const { return since <= day && (!until.isValid() || day < until); }
+};
+
+/// In their order; the last one lasts. Who was typed in before the first October was there from the start.
+QList<Stay> staysOf(const QString& student, const FormerCodes& former, QDate typedIn) {
+  QList<Stay> stays;
+  const QString first = former.isEmpty() ? student : former.first();
+  QDate since = typedIn < QDate(cohortYear(first), 10, 1) ? QDate() : typedIn;
+  const auto add = [&](const QString& code, QDate until) {
+    if (code.left(kMajorCode) == student.left(kMajorCode)) stays += {classKey(code), since, until};
+    since = until;
+  };
+  for (const auto& [day, code] : former.asKeyValueRange()) add(code, day);
+  add(student, {});
+  return stays;
+}
+
+/// Those of whoever hasn't been in his class from its start. A class that was typed in late, or has moved, as
+/// a whole has its past: its people were there.
+QHash<QString, QList<Stay>> staysOfNewcomers(const std::vector<StudentMarks>& students,
+                                             const QHash<QString, FormerCodes>& former,
+                                             const QHash<QString, QDate>& typedIn) {
+  QHash<QString, QList<Stay>> stays;
+  QHash<QString, QList<QDate>> arrivals;  // by class
+  for (const StudentMarks& student : students) {
+    const QList<Stay> his = staysOf(student.code, former.value(student.code), typedIn.value(student.code));
+    stays.insert(student.code, his);
+    arrivals[student.rules->code] += his.first().since;
+  }
+  stays.removeIf([&](const auto& one) {
+    QDate& came = one->first().since;
+    const QList<QDate>& days = arrivals[one->last().classCode];
+    const auto wereThere =
+        std::ranges::count_if(days, [before = came.addMonths(-1)](QDate day) { return day <= before; });
+    if (4 * wereThere < days.size()) came = {};  // all but a few came together
+    return one->size() == 1 && !came.isValid();
+  });
+  return stays;
+}
+
+/// The last days on which classes study their units, by class and unit: those of the terms where their plans
+/// have none.
+QHash<QString, QHash<QString, QDate>> lastDays(const QStringList& classes) {
+  QHash<QString, QHash<QString, QDate>> days;
   for (const sql::InList& some : sql::inLists(classes))
-    for (const sql::Row row : db().query("select Malop, mahp, max(NgayKt) from udeTKB where Tuan is null and "
-                                         "NgayKt is not null and Malop in " +
-                                             some.sql + " group by Malop, mahp",
-                                         some.values))
-      days.insert(row.text(0).trimmed().toUpper() + row.text(1).trimmed(), row.date(2));
+    for (const sql::Row row :
+         db().query("select p.Malop, p.mahp, p.lanhb, max(w.NgayKt) from udeHocBong p left join udeTKB w on "
+                    "w.Malop = p.Malop and w.mahp = p.mahp and w.Tuan is null where p.lanhb > 0 and p.Malop "
+                    "in " +
+                        some.sql + " group by p.Malop, p.mahp, p.lanhb",
+                    some.values)) {
+      QDate& day = days[classKey(row.text(0))][row.text(1).trimmed()];
+      day = std::max(day, row.isNull(3) ? lastDayOfTerm(row.integer(2), row.text(0)) : row.date(3));
+    }
   return days;
 }
 
@@ -100,51 +151,63 @@ QSet<QString> takenInGroups(const QStringList& students) {
   return taken;
 }
 
+/// The planned units that somebody takes and has no final mark in, with those that may stand for them. Also
+/// those that he is registered to study again: it may be the first time.
+QList<QStringList> unfinishedUnits(const StudentMarks& student) {
+  QList<QStringList> unfinished;
+  for (const PlannedUnit& planned : student.rules->plan) {
+    const QString& unit = planned.course.code;
+    const ProcessEntry entry = student.process.value(unit);
+    if (entry.state != Process::Normal || student.setAside.contains(unit) || !student.takes(planned.course))
+      continue;
+    QStringList units{unit};
+    if (student.regulation().by22()) units = student.major().substitutes.value(unit, units);
+    const auto hasMark = [&](const QString& one) {
+      return GetDiemMon(student, one, MarkKind::Final).value.has_value();
+    };
+    if (entry.restudied || std::ranges::none_of(units, hasMark)) unfinished += units;
+  }
+  return unfinished;
+}
+
 }  // namespace
 
-void judgeNewcomers(std::vector<StudentMarks>& students) {
-  QHash<QString, FormerCodes> former = formerCodes(students);
+void judgeNewcomers(std::vector<StudentMarks>& students, const QHash<QString, QDate>& typedIn) {
+  const QHash<QString, FormerCodes> former = formerCodes(students);
   findUnitsBefore(students, former);
-  former.removeIf([](const auto& one) {  // who hasn't changed his major
-    return std::ranges::all_of(*one, [&](const QString& code) {
-      return isApplicant(code) || code.left(kMajorCode) == one.key().left(kMajorCode);
-    });
-  });
-  if (former.isEmpty()) return;
-  const auto wasThere = [&](const StudentMarks& student, QDate day) {
-    const auto codes = former.constFind(student.code);
-    if (codes == former.cend()) return true;
-    const auto then = codes->upperBound(day);
-    return then == codes->cend() || then->left(kMajorCode) == student.rules->major->major;
-  };
-  // A class that has moved as a whole has brought its past along.
-  const auto classWasThere = [&](const ClassRules& rules, QDate day) {
-    int balance = 0;
-    for (const StudentMarks& one : students)
-      if (one.rules.get() == &rules) balance += wasThere(one, day) ? 1 : -1;
-    return balance > 0;
-  };
+  const QHash<QString, QList<Stay>> newcomers = staysOfNewcomers(students, former, typedIn);
+  QHash<QString, QList<QStringList>> unfinished;  // by student
   QStringList classes;
-  for (const QString& student : former.keys()) classes += student.left(kClassCode);
+  for (const StudentMarks& student : students)
+    if (const auto stays = newcomers.constFind(student.code); stays != newcomers.cend())
+      if (const QList<QStringList> units = unfinishedUnits(student); !units.isEmpty()) {
+        unfinished.insert(student.code, units);
+        for (const Stay& stay : *stays) classes += stay.classCode;
+      }
+  if (unfinished.isEmpty()) return;
   classes.removeDuplicates();
-  const QHash<QString, QDate> ends = lastDays(classes);
-  const QSet<QString> inGroups = takenInGroups(former.keys());
-  for (StudentMarks& student : students) {
-    if (!former.contains(student.code)) continue;
-    for (const auto& [term, course] : student.rules->plan) {
-      const QString& unit = course.code;
-      const QDate end = ends.value(student.rules->code + unit, lastDayOfTerm(term, student.code));
-      const ProcessEntry entry = student.process.value(unit);
-      if (entry.state != Process::Normal || student.setAside.contains(unit) || wasThere(student, end) ||
-          !classWasThere(*student.rules, end))
-        continue;
-      // Of whoever takes the unit by now, for the first time, tests alone say nothing yet.
-      const bool takesIt = entry.restudied || inGroups.contains(student.code + unit);
-      if (entry.restudied) student.process[unit].restudied = false;
+  const QHash<QString, QHash<QString, QDate>> ends = lastDays(classes);
+  const QSet<QString> inGroups = takenInGroups(unfinished.keys());
+  for (StudentMarks& student : students)
+    for (const QStringList& units : unfinished.value(student.code)) {
+      const QString& unit = units.first();
+      ProcessEntry& entry = student.process[unit];
+      bool wasThere = false, takesIt = entry.restudied || inGroups.contains(student.code + unit);
+      for (const Stay& stay : newcomers[student.code]) {
+        // Of a class that is gone nobody knows the plan: it counts as that of the present one.
+        const QHash<QString, QDate> plan = ends.value(stay.classCode, ends.value(student.rules->code));
+        for (const QString& one : units)
+          if (const auto end = plan.constFind(one); end != plan.cend()) {
+            wasThere |= stay.holds(*end);
+            takesIt |= stay.until.isValid();
+          }
+      }
+      if (wasThere) continue;
+      // Of whoever takes the unit by now, or left while his class did, tests alone say nothing yet.
+      entry.restudied = false;
       const auto tells = [&](const MarkRow& row) { return row.value && (!takesIt || row.lan == Lan::Final); };
-      if (std::ranges::none_of(student.marks(unit), tells)) student.process[unit].state = Process::Deferred;
+      if (std::ranges::none_of(student.marks(unit), tells)) entry.state = Process::Deferred;
     }
-  }
 }
 
 }  // namespace grades

@@ -1,14 +1,15 @@
 #pragma once
+#include <QDate>
+
 #include "rules/grades/book/markbook.h"
 
 namespace grades {
 
-/// What the past of those who came from another class means in their new one. To be called with whole
-/// classes, while their marks and register are as they were read.
-/// - Whoever changes his major comes to a class that has finished units without him. He hasn't failed these:
-///   until he sits them they count as deferred, unless he has brought a mark along or the register has
-///   another condition.
+/// What the past means for those who came to a class later. To be called with whole classes, while their
+/// marks and register are as they were read. `typedIn`: the days on which their records were begun.
+/// - Nobody has failed a unit unless he was in a class of this major when it finished it. Until he sits it,
+///   it counts as deferred, unless he has brought a mark along or the register has another condition.
 /// - Whoever comes from an earlier intake has `unitsBefore`.
-void judgeNewcomers(std::vector<StudentMarks>& students);
+void judgeNewcomers(std::vector<StudentMarks>& students, const QHash<QString, QDate>& typedIn);
 
 }  // namespace grades

@@ -263,18 +263,21 @@ Condition around(const QStringList& codes) {
 
 using Classes = QHash<QString, std::shared_ptr<ClassRules>>;  // by `classKey`
 
-/// Without their marks.
-std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& classes) {
+/// Without their marks. `typedIn` gets the days on which their records were begun.
+std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& classes,
+                                   QHash<QString, QDate>& typedIn) {
   std::vector<StudentMarks> students;
-  for (const sql::Row row :
-       db().query("select mahs, btvh, luu, lydoluu from udeHosoSV where " + listed.sql, listed.values)) {
+  for (const sql::Row row : db().query(
+           "select mahs, btvh, luu, lydoluu, Ngaytao from udeHosoSV where " + listed.sql, listed.values)) {
     StudentMarks student;
     student.code = row.text(0).trimmed();
     student.takesGeneralCulture = row.flag(1);
     student.archived = row.flag(2);
     student.unfinished = student.archived && !isGraduation(row.text(3));
     student.rules = classes.value(classKey(student.code));
-    if (student.rules) students.push_back(std::move(student));
+    if (!student.rules) continue;
+    typedIn.insert(student.code, row.date(4));
+    students.push_back(std::move(student));
   }
   return students;
 }
@@ -335,7 +338,8 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
     return !std::ranges::binary_search(codes, student.code);
   };
   const Condition listed = wholeClasses ? inClasses("mahs", classCodes) : around(codes);
-  std::vector<StudentMarks> students = readRoll(listed, classes);
+  QHash<QString, QDate> typedIn;
+  std::vector<StudentMarks> students = readRoll(listed, classes, typedIn);
   if (!wholeClasses) std::erase_if(students, isOther);
   QHash<QString, StudentMarks*> byCode;
   for (StudentMarks& student : students) byCode.insert(student.code, &student);
@@ -346,7 +350,7 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
     for (StudentMarks& student : students) sheets.read(student);
   }
   readProcess(byCode, theirs);
-  if (wholeClasses) judgeNewcomers(students);
+  if (wholeClasses) judgeNewcomers(students, typedIn);
   for (StudentMarks& student : students) {
     postponeRestudies(student);
     endDeferrals(student);
