@@ -8,6 +8,7 @@
 #include "rules/exams/register/eligibility.h"
 #include "rules/exams/register/retakelist.h"
 #include "rules/grades/book/openunits.h"
+#include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/bans.h"
 #include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/takingback.h"
@@ -847,6 +848,32 @@ class StudyAgain : public QObject {
                                              grades::Repetition::Restudy),
                registered);
     }
+  }
+
+  void whoseTestsWereDeferredGoesOnWithThem() {
+    const Taught taught("KC01", "10102");
+    db().exec("update udeHocPhan set macongthuc = 'KC99' where mahp = ?", {taught.unit});
+    db().exec(
+        "insert into udeCongThuc (mact, MaDiem, CongThuc) values ('KC99', 'KD98', ''), ('KC99', 'KD10', "
+        "'[KD98]')");
+    const QString student = taught.students[0], group = taught.unit + "2599";
+    db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'N')", {group});
+    grades::saveRegister({{student, taught.unit,
+                           [](grades::RegisterEntry& entry) { entry.state = grades::Process::Deferred; }}});
+    const auto failing = [&](const char* column, const QStringList& tested) {
+      for (const QString& one : tested)
+        db().exec("insert into udediem10102 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, ?, 4)",
+                  {one, taught.unit, column, one == student ? 2 : 8});
+      grades::TinhLaiDiemLop(taught.students, {taught.unit}, false);
+      return marksheet::ChuyenThiLaiHocLai({grades::kMarkSheetCommand, taught.unit, taught.classCode},
+                                           taught.students, grades::Repetition::Restudy);
+    };
+    failing("KDZZ0", taught.students.mid(1));
+    QCOMPARE(failing("KDZZ1", taught.students), 0);
+    qDebug() << taught.stored(0) << taught.stored(1)<< taught.stored(0,"LAN1");
+    catalog::Nhom_DangKy(group, {student}, grades::StudiesAgain(std::in_place));  // asks nothing
+    catalog::Nhom_XoaDangKy(group, {student});
+    QCOMPARE(failing("KDZZ0", {student}), 1);
   }
 
   /// After an appeal, when he is registered by the old one.
