@@ -503,8 +503,11 @@ class StudyAgain : public QObject {
     QTest::addColumn<QList<QDate>>("missed");
     QTest::addColumn<QDate>("comes");
     QTest::addColumn<bool>("isAsked");
-    const auto row = [](const char* name, const QList<QDate>& missed, QDate comes, bool isAsked) {
-      QTest::newRow(name) << missed << comes << isAsked;
+    QTest::addColumn<QDate>("ended");  // the group in which he was barred
+    QTest::addColumn<QDate>("begins");
+    const auto row = [](const char* name, const QList<QDate>& missed, QDate comes, bool isAsked,
+                        QDate ended = {}, QDate begins = {}) {
+      QTest::newRow(name) << missed << comes << isAsked << ended << begins;
     };
     const QDate spring(2026, 4, 8), september(2026, 9, 14);
     row("in autumn", {spring, spring.addDays(1)}, september, true);
@@ -514,17 +517,24 @@ class StudyAgain : public QObject {
     row("with a wrong day of spring", {spring, september}, {2026, 11, 16}, false);
     row("with a day of the wrong year alone", {spring.addYears(-1)}, {2026, 6, 15}, false);
     row("with a wrong day to come", {spring, {2062, 4, 9}}, september, true);
+    const QDate july(2026, 7, 20), august(2026, 8, 17);
+    row("in a summer's group that has ended", {july}, august, true, august.addDays(-1), august);
+    row("in one that goes on", {july}, august, false, august, august);
+    row("in one without a last day", {july}, august, false, {}, august);
+    row("before one without a first day", {july}, august, false, july, {});
   }
   void whoWasBarredInSpringIsAskedAboutInAutumn() {
     QFETCH(QList<QDate>, missed);
     QFETCH(QDate, comes);
     QFETCH(bool, isAsked);
+    QFETCH(QDate, ended);
+    QFETCH(QDate, begins);
     for (const bool moves : {false, true}) {  // with his absences
       useSmallSchool();
       const Taught taught;
       const QString student = taught.students[0], from = taught.unit + "2601", to = taught.unit + "2602";
-      for (const QString& group : {from, to})
-        db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'N')", {group});
+      db().execMany("insert into udeLopHocPhan (malopHP, tenLop, NgayBD, NgayKt) values (?, 'N', ?, ?)",
+                    {{from, {}, ended}, {to, begins, {}}});
       catalog::Nhom_DangKy(from, {student});
       for (const QDate day : missed)
         attendance::storeRoll({from, taught.unit},
@@ -870,7 +880,6 @@ class StudyAgain : public QObject {
     };
     failing("KDZZ0", taught.students.mid(1));
     QCOMPARE(failing("KDZZ1", taught.students), 0);
-    qDebug() << taught.stored(0) << taught.stored(1)<< taught.stored(0,"LAN1");
     catalog::Nhom_DangKy(group, {student}, grades::StudiesAgain(std::in_place));  // asks nothing
     catalog::Nhom_XoaDangKy(group, {student});
     QCOMPARE(failing("KDZZ0", {student}), 1);
