@@ -390,6 +390,58 @@ class StudyAgain : public QObject {
     QCOMPARE(missed(taught, student), "90, 0");
   }
 
+  /// He hasn't passed what only his absences kept him from; the first study of it or another.
+  void whoMissedTooMuchStudiesItAgainInTheNextCohort() {
+    for (const bool isSecond : {false, true}) {
+      useSmallSchool();
+      const Finished taught;
+      const QString next = taught.nextCohort();
+      const auto miss = [&](const QString& student, QDate day, int periods) {
+        attendance::storeRoll({student.left(10), taught.unit},
+                              {{student, {.day = day}, attendance::Missed{periods, false}, {}}});
+      };
+      const auto move = [](const QString& student, const QString& to) {
+        return records::moveStudents({student}, to, records::kStudentList).newCodes.value(student);
+      };
+      const auto passes = [&](const QString& student) {
+        const grades::MarkBook book = grades::loadMarks({student});
+        return GetDiemMon(book.students()[0], taught.unit, grades::MarkKind::Final).passes();
+      };
+      if (isSecond) {
+        miss(taught.student, kSmallSchoolDay.addDays(-1), 7);
+        grades::DangKyThiLai({taught.student}, taught.unit, grades::Repetition::Restudy);
+        grades::storeMarks(taught.sheetOf(taught.classCode),
+                           {{taught.student, "KD98", 8}, {taught.student, "KD01", 8}});
+      }
+      miss(taught.student, kSmallSchoolDay, 90);
+      const auto everything = [&] {
+        return QStringList{taught.stored(0), taught.stored(0, "LAN1"), missed(taught),
+                           GetKetQuaMon({taught.student}, taught.unit).value(taught.student)};
+      };
+      const QStringList marks = everything();
+      const grades::RegisterEntry entry = taught.entry();
+      QVERIFY(marks.last().contains('%'));
+      for (const bool hasBegun : {false, false, true}) {
+        const QString there = move(taught.student, next);
+        QVERIFY(grades::StudyRegister({there}).entry(there, taught.unit).restudy);
+        QCOMPARE(grades::UnitSheet(taught.unit, next, {there}).line(there).marks, grades::Marks());
+        QVERIFY(!passes(there) && transcripts::mayRepeat({.newCodes = {{taught.student, there}}}).isEmpty());
+        QCOMPARE(missed(taught, there), isSecond ? "97, 0" : "90, 0");
+        if (hasBegun) {
+          miss(there, kSmallSchoolDay, 70);
+          QVERIFY(missed(taught, there).endsWith(", 70 barred"));
+          grades::storeMarks(taught.sheetOf(next), {{there, "KD98", 7}});
+        }
+        QCOMPARE(move(there, taught.classCode), taught.student);
+        if (hasBegun) break;
+        QCOMPARE(everything(), marks);
+        QCOMPARE(taught.entry(), entry);
+      }
+      QCOMPARE(taught.stored(0), "KD98=7");
+      QCOMPARE(missed(taught), isSecond ? "97, 0" : "90, 0");
+    }
+  }
+
   void whoIsRegisteredBeforeHeRepeatsAYearIsBarredThere() {
     const Finished taught;
     exams::registerRepeaters({{taught.students[1], taught.unit}}, grades::Repetition::Restudy);
@@ -461,7 +513,7 @@ class StudyAgain : public QObject {
                           {{taught.student, {.day = kSmallSchoolDay}, attendance::Missed{90, false}, {}}});
     QCOMPARE(missed(taught), "0, 90 barred");
     const QString there = move(taught.student, taught.nextCohort());
-    QCOMPARE(missed(taught, there), "0, 0");
+    QCOMPARE(missed(taught, there), "90, 0");  // had passed but for them
     QCOMPARE(move(there, taught.classCode), taught.student);
     QCOMPARE(missed(taught), "0, 90 barred");
   }
