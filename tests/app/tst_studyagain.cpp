@@ -416,6 +416,7 @@ class StudyAgain : public QObject {
       miss(taught.student, kSmallSchoolDay, 90);
       const auto everything = [&] {
         return QStringList{taught.stored(0), taught.stored(0, "LAN1"), missed(taught),
+                           QString::number(count("udeHocLai where mahs = ?", {taught.student})),
                            GetKetQuaMon({taught.student}, taught.unit).value(taught.student)};
       };
       const QStringList marks = everything();
@@ -424,6 +425,7 @@ class StudyAgain : public QObject {
       for (const bool hasBegun : {false, false, true}) {
         const QString there = move(taught.student, next);
         QVERIFY(grades::StudyRegister({there}).entry(there, taught.unit).restudy);
+        QCOMPARE(codesOf(marksheet::LoadDanhSachHocLai(next, taught.unit)), QStringList{there});
         QCOMPARE(grades::UnitSheet(taught.unit, next, {there}).line(there).marks, grades::Marks());
         QVERIFY(!passes(there) && transcripts::mayRepeat({.newCodes = {{taught.student, there}}}).isEmpty());
         QCOMPARE(missed(taught, there), isSecond ? "97, 0" : "90, 0");

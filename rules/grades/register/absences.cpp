@@ -49,7 +49,9 @@ void endStudiesBegunByLeaving(const StudentsByUnit& students, const StudyRegiste
     for (const QString& student : ofUnit) {
       const QString roll = leftRoll(unit, student);
       const std::optional<Registration> before = entries.entry(student, roll).restudy;
-      if (places.contains(student) || entries.entry(student, unit).restudy != before.value_or(Registration()))
+      const auto isHere = [&](const QString& owner) { return owner == student.left(kClassCode); };
+      if (!std::ranges::all_of(places.value(student).owners, isHere) ||
+          entries.entry(student, unit).restudy != before.value_or(Registration()))
         continue;
       ended.append({student, roll, [](RegisterEntry& left) { left.state = Process::Normal; }});
       ended.append({student, unit, [wasRegistered = before.has_value()](RegisterEntry& entry) {
@@ -164,13 +166,18 @@ void ClassRolls::follow(const QHash<QString, QString>& newCodes) const {
   const StudentsByUnit barred = barredByAbsences(book);
   StudentsByUnit back;
   QList<MovedRoll> leaving, examined, returning;
+  QList<sql::Params> places;
   for (const StudentMarks& student : book) {
     const QString from = old.value(student.code);
-    const QSet<QString> keys = kept.value(student.code), open = open_.value(from) + openUnitsOf(student);
+    const QSet<QString> keys = kept.value(student.code), ahead = openUnitsOf(student),
+                        open = open_.value(from) + ahead;
     const auto leave = [&](QList<MovedRoll>& rolls, const QString& key, const QString& unit) {
       const auto ofUnit = barred.find(unit);
-      rolls.append({student.code, key, leftRoll(unit, from),
-                    ofUnit != barred.end() && ofUnit->second.contains(student.code)});
+      const bool barring = ofUnit != barred.end() && ofUnit->second.contains(student.code);
+      rolls.append({student.code, key, leftRoll(unit, from), barring});
+      if (const sql::Params place{student.code, unit, student.code.left(kClassCode)};
+          barring && ahead.contains(unit) && !places.contains(place))
+        places += place;
     };
     for (const QString& unit : open) {
       if (keys.contains(unit)) leave(sittingsOf(student, unit) > 0 ? examined : leaving, unit, unit);
@@ -191,6 +198,7 @@ void ClassRolls::follow(const QHash<QString, QString>& newCodes) const {
   }
   moveRolls(leaving, Along::Deferral);
   moveRolls(examined, Along::Nothing);
+  db().execMany("insert into udeHocLai (mahs, mahp, Malop) values (?, ?, ?)", places);
   endStudiesBegunByLeaving(back, entries);
   moveRolls(returning, Along::Deferral);
   transaction.commit();
