@@ -8,6 +8,7 @@
 #include "rules/exams/register/eligibility.h"
 #include "rules/exams/register/retakelist.h"
 #include "rules/grades/book/openunits.h"
+#include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/bans.h"
 #include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/takingback.h"
@@ -389,6 +390,60 @@ class StudyAgain : public QObject {
     QCOMPARE(missed(taught, student), "90, 0");
   }
 
+  /// He hasn't passed what only his absences kept him from; the first study of it or another.
+  void whoMissedTooMuchStudiesItAgainInTheNextCohort() {
+    for (const bool isSecond : {false, true}) {
+      useSmallSchool();
+      const Finished taught;
+      const QString next = taught.nextCohort();
+      const auto miss = [&](const QString& student, QDate day, int periods) {
+        attendance::storeRoll({student.left(10), taught.unit},
+                              {{student, {.day = day}, attendance::Missed{periods, false}, {}}});
+      };
+      const auto move = [](const QString& student, const QString& to) {
+        return records::moveStudents({student}, to, records::kStudentList).newCodes.value(student);
+      };
+      const auto passes = [&](const QString& student) {
+        const grades::MarkBook book = grades::loadMarks({student});
+        return GetDiemMon(book.students()[0], taught.unit, grades::MarkKind::Final).passes();
+      };
+      if (isSecond) {
+        miss(taught.student, kSmallSchoolDay.addDays(-1), 7);
+        grades::DangKyThiLai({taught.student}, taught.unit, grades::Repetition::Restudy);
+        grades::storeMarks(taught.sheetOf(taught.classCode),
+                           {{taught.student, "KD98", 8}, {taught.student, "KD01", 8}});
+      }
+      miss(taught.student, kSmallSchoolDay, 90);
+      const auto everything = [&] {
+        return QStringList{taught.stored(0), taught.stored(0, "LAN1"), missed(taught),
+                           QString::number(count("udeHocLai where mahs = ?", {taught.student})),
+                           GetKetQuaMon({taught.student}, taught.unit).value(taught.student)};
+      };
+      const QStringList marks = everything();
+      const grades::RegisterEntry entry = taught.entry();
+      QVERIFY(marks.last().contains('%'));
+      for (const bool hasBegun : {false, false, true}) {
+        const QString there = move(taught.student, next);
+        QVERIFY(grades::StudyRegister({there}).entry(there, taught.unit).restudy);
+        QCOMPARE(codesOf(marksheet::LoadDanhSachHocLai(next, taught.unit)), QStringList{there});
+        QCOMPARE(grades::UnitSheet(taught.unit, next, {there}).line(there).marks, grades::Marks());
+        QVERIFY(!passes(there) && transcripts::mayRepeat({.newCodes = {{taught.student, there}}}).isEmpty());
+        QCOMPARE(missed(taught, there), isSecond ? "97, 0" : "90, 0");
+        if (hasBegun) {
+          miss(there, kSmallSchoolDay, 70);
+          QVERIFY(missed(taught, there).endsWith(", 70 barred"));
+          grades::storeMarks(taught.sheetOf(next), {{there, "KD98", 7}});
+        }
+        QCOMPARE(move(there, taught.classCode), taught.student);
+        if (hasBegun) break;
+        QCOMPARE(everything(), marks);
+        QCOMPARE(taught.entry(), entry);
+      }
+      QCOMPARE(taught.stored(0), "KD98=7");
+      QCOMPARE(missed(taught), isSecond ? "97, 0" : "90, 0");
+    }
+  }
+
   void whoIsRegisteredBeforeHeRepeatsAYearIsBarredThere() {
     const Finished taught;
     exams::registerRepeaters({{taught.students[1], taught.unit}}, grades::Repetition::Restudy);
@@ -472,7 +527,7 @@ class StudyAgain : public QObject {
                           {{taught.student, {.day = kSmallSchoolDay}, attendance::Missed{90, false}, {}}});
     QCOMPARE(missed(taught), "0, 90 barred");
     const QString there = move(taught.student, taught.nextCohort());
-    QCOMPARE(missed(taught, there), "0, 0");
+    QCOMPARE(missed(taught, there), "90, 0");  // had passed but for them
     QCOMPARE(move(there, taught.classCode), taught.student);
     QCOMPARE(missed(taught), "0, 90 barred");
   }
@@ -514,8 +569,11 @@ class StudyAgain : public QObject {
     QTest::addColumn<QList<QDate>>("missed");
     QTest::addColumn<QDate>("comes");
     QTest::addColumn<bool>("isAsked");
-    const auto row = [](const char* name, const QList<QDate>& missed, QDate comes, bool isAsked) {
-      QTest::newRow(name) << missed << comes << isAsked;
+    QTest::addColumn<QDate>("ended");  // the group in which he was barred
+    QTest::addColumn<QDate>("begins");
+    const auto row = [](const char* name, const QList<QDate>& missed, QDate comes, bool isAsked,
+                        QDate ended = {}, QDate begins = {}) {
+      QTest::newRow(name) << missed << comes << isAsked << ended << begins;
     };
     const QDate spring(2026, 4, 8), september(2026, 9, 14);
     row("in autumn", {spring, spring.addDays(1)}, september, true);
@@ -525,17 +583,24 @@ class StudyAgain : public QObject {
     row("with a wrong day of spring", {spring, september}, {2026, 11, 16}, false);
     row("with a day of the wrong year alone", {spring.addYears(-1)}, {2026, 6, 15}, false);
     row("with a wrong day to come", {spring, {2062, 4, 9}}, september, true);
+    const QDate july(2026, 7, 20), august(2026, 8, 17);
+    row("in a summer's group that has ended", {july}, august, true, august.addDays(-1), august);
+    row("in one that goes on", {july}, august, false, august, august);
+    row("in one without a last day", {july}, august, false, {}, august);
+    row("before one without a first day", {july}, august, false, july, {});
   }
   void whoWasBarredInSpringIsAskedAboutInAutumn() {
     QFETCH(QList<QDate>, missed);
     QFETCH(QDate, comes);
     QFETCH(bool, isAsked);
+    QFETCH(QDate, ended);
+    QFETCH(QDate, begins);
     for (const bool moves : {false, true}) {  // with his absences
       useSmallSchool();
       const Taught taught;
       const QString student = taught.students[0], from = taught.unit + "2601", to = taught.unit + "2602";
-      for (const QString& group : {from, to})
-        db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'N')", {group});
+      db().execMany("insert into udeLopHocPhan (malopHP, tenLop, NgayBD, NgayKt) values (?, 'N', ?, ?)",
+                    {{from, {}, ended}, {to, begins, {}}});
       catalog::Nhom_DangKy(from, {student});
       for (const QDate day : missed)
         attendance::storeRoll({from, taught.unit},
@@ -859,6 +924,31 @@ class StudyAgain : public QObject {
                                              grades::Repetition::Restudy),
                registered);
     }
+  }
+
+  void whoseTestsWereDeferredGoesOnWithThem() {
+    const Taught taught("KC01", "10102");
+    db().exec("update udeHocPhan set macongthuc = 'KC99' where mahp = ?", {taught.unit});
+    db().exec(
+        "insert into udeCongThuc (mact, MaDiem, CongThuc) values ('KC99', 'KD98', ''), ('KC99', 'KD10', "
+        "'[KD98]')");
+    const QString student = taught.students[0], group = taught.unit + "2599";
+    db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'N')", {group});
+    grades::saveRegister({{student, taught.unit,
+                           [](grades::RegisterEntry& entry) { entry.state = grades::Process::Deferred; }}});
+    const auto failing = [&](const char* column, const QStringList& tested) {
+      for (const QString& one : tested)
+        db().exec("insert into udediem10102 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, ?, 4)",
+                  {one, taught.unit, column, one == student ? 2 : 8});
+      grades::TinhLaiDiemLop(taught.students, {taught.unit}, false);
+      return marksheet::ChuyenThiLaiHocLai({grades::kMarkSheetCommand, taught.unit, taught.classCode},
+                                           taught.students, grades::Repetition::Restudy);
+    };
+    failing("KDZZ0", taught.students.mid(1));
+    QCOMPARE(failing("KDZZ1", taught.students), 0);
+    catalog::Nhom_DangKy(group, {student}, grades::StudiesAgain(std::in_place));  // asks nothing
+    catalog::Nhom_XoaDangKy(group, {student});
+    QCOMPARE(failing("KDZZ0", {student}), 1);
   }
 
   /// After an appeal, when he is registered by the old one.

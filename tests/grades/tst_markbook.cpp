@@ -293,6 +293,22 @@ class TestMarkBook : public QObject {
     QCOMPARE(state(), Process::Deferred);
     storeMarks({kMarkSheetCommand, unit, student.left(10)}, {{student, "KD98", 5}});
     QCOMPARE(state(), Process::Normal);
+
+    // Of several tests the first tells little.
+    const QStringList students = studentsOf(student.left(10));
+    db().exec("delete from " + kTable + " where mahs like ? and mahp = ?", {student.left(10) + '%', unit});
+    const auto test = [&](const QStringList& tested, const char* column) {
+      for (const QString& one : tested)
+        db().exec("insert into " + kTable + " (mahs, mahp, maheso, diem, lan) values (?, ?, ?, 4, 4)",
+                  {one, unit, column});
+      TinhLaiDiemLop(students, {unit}, false);
+    };
+    test(students, "KDZZ0");
+    QCOMPARE(state(), Process::Normal);
+    test(students.mid(1), "KDZZ1");
+    QCOMPARE(state(), Process::Deferred);
+    test({student}, "KDZZ1");
+    QCOMPARE(state(), Process::Normal);
   }
 
   /// Nobody gets rid of what he has failed by going away and coming back.

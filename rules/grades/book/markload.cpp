@@ -223,11 +223,32 @@ void readProcess(QHash<QString, StudentMarks*>& students, const Condition& aroun
   }
 }
 
+/// Of a unit without an exam: whether most others of his class have more tests than he.
+bool lacksTests(const StudentMarks& student, const QString& unit, const std::vector<StudentMarks>& students) {
+  const FormulaSet* set = student.major().formulasOf(unit);
+  if (!set || set->isExamined()) return false;
+  const auto testsOf = [&](const StudentMarks& one) {
+    return std::ranges::count_if(one.marks(unit), [&](const MarkRow& row) {
+      return row.value && row.lan != Lan::Assessment && !set->computes(row.component);
+    });
+  };
+  const auto tests = testsOf(student);
+  if (tests == 0) return false;  // a typed mean or final mark stands for all of them
+  int balance = 0;
+  for (const StudentMarks& one : students)
+    if (one.rules == student.rules && &one != &student && !one.marks(unit).empty())
+      balance += testsOf(one) > tests ? 1 : -1;
+  return balance > 0;
+}
+
 /// Who has sat a deferred exam in the end is a candidate like the others, whatever the register still says.
-void endDeferrals(StudentMarks& student) {
-  for (const auto& [unit, entry] : student.process.asKeyValueRange())
-    if (entry.state == Process::Deferred && !entry.studiesAgain && hasSat(student, unit, false))
-      entry.state = Process::Normal;
+/// Where there is none, he is once he has as many tests as most of his class, as far as that was read.
+void endDeferrals(std::vector<StudentMarks>& students) {
+  for (StudentMarks& student : students)
+    for (const auto& [unit, entry] : student.process.asKeyValueRange())
+      if (entry.state == Process::Deferred && !entry.studiesAgain && hasSat(student, unit, false) &&
+          !lacksTests(student, unit, students))
+        entry.state = Process::Normal;
 }
 
 /// Whoever studies a unit again has what he had until he has a new mark, and not 0: the last final mark,
@@ -351,10 +372,8 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
   }
   readProcess(byCode, theirs);
   if (wholeClasses) judgeNewcomers(students, typedIn);
-  for (StudentMarks& student : students) {
-    postponeRestudies(student);
-    endDeferrals(student);
-  }
+  for (StudentMarks& student : students) postponeRestudies(student);
+  endDeferrals(students);
   readDiscipline(byCode, theirs);
   if (wholeClasses || choices.units.contains("TN")) readGraduations(classes, students, choices.anew);
   if (wholeClasses) {

@@ -101,7 +101,7 @@ QStringList haveFinished(const QStringList& students, const QString& unit) {
   for (const StudentMarks& student : loadMarks(students)) {
     const auto hasMark = [](const MarkRow& row) { return row.value.has_value(); };
     if (studiesAgain(student, unit) || std::ranges::none_of(student.marks(unit), hasMark)) continue;
-    if (GetLoaiMienThi(student, unit) == Process::Deferred && !hasSat(student, unit, false)) continue;
+    if (GetLoaiMienThi(student, unit) == Process::Deferred) continue;
     // A class's exam says nothing of whoever takes the unit without it.
     const bool withClass = !isRestudied(student, unit) &&
                            std::ranges::any_of(student.rules->plan, [&](const PlannedUnit& planned) {

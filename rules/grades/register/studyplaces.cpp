@@ -86,6 +86,7 @@ QHash<QString, QString> ownersOf(const QString& unit, const QStringList& student
 
 /// How far students have come in a unit, and the latest term in which they have studied it.
 struct LatestStudy {
+  static inline const QString kEarlier = "0";  ///< before any term
   const QString unit;
   const StudyRegister entries;
   const MarkRows marks;
@@ -110,15 +111,17 @@ struct LatestStudy {
              students,
              "select mahs, m.malopHP, g.idcode, hoclai, (select sum(SoTietVang) from udeDiemdanh d "
              "where d.mahs = m.mahs and d.mahp in (m.malopHP, ?)), (select max(ngay) from udeDiemdanh d "
-             "where d.mahs = m.mahs and d.mahp in (m.malopHP, ?) and SoTietVang > 0 and ngay <= ?) from "
+             "where d.mahs = m.mahs and d.mahp in (m.malopHP, ?) and SoTietVang > 0 and ngay <= ?), (select "
+             "count(*) from udeLopHocPhan e join udeLopHocPhan n on n.NgayBD > e.NgayKt where n.malopHP = ? "
+             "and e.malopHP = case when m.malopHP = n.malopHP then ? else m.malopHP end) from "
              "udeLopHocPhanCT m left join udeLopHocPhan g on g.malopHP = m.malopHP where m.malopHP like "
              "? and isnull(Huy, 0) = 0 and mahs %1",
-             {left, left, sys::today(), unit + '%'})) {
+             {left, left, sys::today(), joined, left, unit + '%'})) {
       const QString student = row.text(0).trimmed(), group = row.text(1).trimmed();
       if (entries.entry(student, unit).restudy && row.integer(3) <= 0) continue;  // of a study before
       const QString term = group == joined ? leftIn : termOfGroup(group, row.text(2));
       if (!term.isEmpty() && hasBegun(student, row.integer(4) > 0))
-        take(student, termByDay(term, row.date(5)));
+        take(student, row.integer(6) > 0 ? kEarlier : termByDay(term, row.date(5)));
     }
   }
   /// Those with which they study it again.

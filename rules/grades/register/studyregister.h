@@ -42,7 +42,8 @@ struct Registration {
   friend bool operator==(const Registration&, const Registration&) = default;
 };
 
-/// Whether a change that registers a re-study begins another one for who is registered already.
+/// Whether a change that registers a re-study begins another one for who is registered already. With one that
+/// takes it back, whether he was so before it.
 enum class Further : quint8 { No, OnceFinished, Yes };
 
 /// Everything about one student in one unit. An exemption from a graduation component reads as `Exempt`.
