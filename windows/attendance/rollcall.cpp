@@ -27,6 +27,7 @@
 #include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/lists/menu/gridactions.h"
+#include "windows/shared/pickers/unitinlist.h"
 
 using attendance::AbsenceRecord;
 using attendance::Sitting;
@@ -79,17 +80,12 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
     : StudentListWindow("Điểm danh", GetRight(attendance::Roll{classOrGroup.code, {}}.command())),
       name_(isGroup(classOrGroup.code) ? "Nhóm: " + classOrGroup.name : classTitle(classOrGroup.code)),
       roll_{classOrGroup.code, {}},
-      choice_(kWindow,
-              makeList("cboHK",
+      choice_(makeList("cboHK",
                        [this] {
                          choice_.termChosen();
                          LoadDiemDanh();
                        }),
-              makeList("cboHocPhan",
-                       [this] {
-                         choice_.keepUnit();
-                         LoadDiemDanh();
-                       })),
+              makeList("cboHocPhan", [this] { LoadDiemDanh(); })),
       contents_(new LessonContents(addGrid("udeDiemDanhCT", LessonContents::columns()))) {
   setTools(kTools, {"refresh", "refresh1", "an"});
   addBoxes();
@@ -155,6 +151,9 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
     choice_.terms->setEnabled(false);
   } else {
     choice_.setClass(roll_.owner);
+    QStringList units;
+    for (const ui::ComboItem& item : choice_.units->items()) units += unitInKey(item.key);
+    selectUnitIn(*choice_.units, attendance::lastUnitOf(roll_.owner, units));
   }
   safely([this] { LoadDiemDanh(); });
 }
