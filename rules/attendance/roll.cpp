@@ -208,9 +208,9 @@ QList<AbsenceRecord> loadAbsences(const Roll& roll) { return loadAbsences(record
 QString lastUnitOf(const QString& classCode, const QStringList& units) {
   QHash<QString, QDate> days;
   for (const sql::Row row : db().query(
-           "select had.mahp, max(had.ngay) from (select mahp, ngay from udeDiemdanh where mahs like ? union all "
-           "select mahp, NgayBD from udeTKB where Tuan is null and Malop = ?) had where had.ngay <= ? group by "
-           "had.mahp",
+           "select mahp, max(ngay) from (select mahp, ngay from udeDiemdanh where mahs like ? union all "
+           "select mahp, NgayBD from udeTKB where Malop = ? and Tuan is null) had where ngay <= ? "
+           "group by mahp",
            {classCode + '%', classCode, sys::today()}))
     days.insert(row.text(0).trimmed(), row.date(1));
   QString last;

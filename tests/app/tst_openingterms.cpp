@@ -45,12 +45,14 @@ class OpeningTerms : public QObject {
     const auto back = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
     useSmallSchool();
     const Taught autumn;
-    const QString spring = db().value("select min(p.mahp) from udeHocBong p join udeHocBong a on a.Malop = "
-                                      "p.Malop and a.lanhb + 1 = p.lanhb where a.Malop = ? and a.mahp = ?",
-                                      {autumn.classCode, autumn.unit})
+    const QString spring = db().value(
+                                   "select min(p.mahp) from udeHocBong p join udeHocBong a on a.Malop = "
+                                   "p.Malop and a.lanhb + 1 = p.lanhb where a.Malop = ? and a.mahp = ?",
+                                   {autumn.classCode, autumn.unit})
                                .text();
-    const qint64 plan = db().insert("insert into udeTKB (idcode, Malop, mahp, MaGV) values ('2025211', ?, ?, ?)",
-                                    {autumn.classCode, spring, autumn.teacher});
+    const qint64 plan =
+        db().insert("insert into udeTKB (idcode, Malop, mahp, MaGV) values ('2025211', ?, ?, ?)",
+                    {autumn.classCode, spring, autumn.teacher});
     db().exec("insert into udeTKB_GV (makh, MaGV) values (?, ?)", {plan, autumn.teacher});
     sys::setToday({2026, 3, 10});
     logInAs(autumn.account);

@@ -172,7 +172,8 @@ class Conduct : public QObject {
   }
 
   /// Else what is typed in January would take the place of the summer's points.
-  /// Only where conduct is entered the last score ends it: a warning would lower a term that is long assessed.
+  /// Only where conduct is entered the last score ends it: a warning would lower a term that is long
+  /// assessed.
   void aTermOpensUntilItIsAssessed() {
     Answers answers;
     const auto back = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
