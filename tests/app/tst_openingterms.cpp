@@ -1,6 +1,7 @@
 #include <QtTest>
 
 #include "app/subsystems.h"
+#include "sql/columntexts.h"
 #include "system/clock.h"
 #include "system/machine.h"
 #include "tests/marksheet/taught.h"
@@ -18,7 +19,7 @@ QWidget* on(const TreeChoice& node) {
   return new Window(node);
 }
 
-/// A teacher has a unit of the class in each term. In March he looks up something of the autumn's.
+/// A teacher has a unit of his own class in each term. In March he looks up something of the autumn's.
 class OpeningTerms : public QObject {
   Q_OBJECT
   using Opens = QWidget* (*)(const TreeChoice&);
@@ -33,42 +34,44 @@ class OpeningTerms : public QObject {
 
   void whatWasLookedUpIsNotOpenedAgain_data() {
     QTest::addColumn<Opens>("open");
-    QTest::addColumn<bool>("ofSpring");
-    QTest::addRow("roll") << Opens(on<udeDiemdanh>) << true;
-    QTest::addRow("register") << Opens(on<udeCamThi>) << true;
-    QTest::addRow("eligibility") << Opens(on<ude_DKDT>) << true;
-    QTest::addRow("marks") << Opens(on<udeDiemNhap_QD22>) << false;
+    QTest::addColumn<QString>("term");
+    QTest::addColumn<bool>("hasUnit");
+    QTest::addRow("roll") << Opens(on<udeDiemdanh>) << "20252" << true;
+    QTest::addRow("register") << Opens(on<udeCamThi>) << "20252" << true;
+    QTest::addRow("eligibility") << Opens(on<ude_DKDT>) << "20252" << false;
+    QTest::addRow("marks") << Opens(on<udeDiemNhap_QD22>) << "" << false;
   }
   void whatWasLookedUpIsNotOpenedAgain() {
     QFETCH(Opens, open);
-    QFETCH(bool, ofSpring);
+    QFETCH(QString, term);
+    QFETCH(bool, hasUnit);
     const auto back = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
     useSmallSchool();
     const Taught autumn;
-    const QString spring = db().value(
-                                   "select min(p.mahp) from udeHocBong p join udeHocBong a on a.Malop = "
-                                   "p.Malop and a.lanhb + 1 = p.lanhb where a.Malop = ? and a.mahp = ?",
-                                   {autumn.classCode, autumn.unit})
-                               .text();
+    const QStringList units = sql::textsIn(
+        db().query("select p.mahp from udeHocBong p join udeHocBong a on a.Malop = p.Malop and a.lanhb + 1 = "
+                   "p.lanhb where a.Malop = ? and a.mahp = ? order by p.stt, p.ID",
+                   {autumn.classCode, autumn.unit}));
+    const QString colleagues = units.first(), spring = units.last();
     const qint64 plan =
         db().insert("insert into udeTKB (idcode, Malop, mahp, MaGV) values ('2025211', ?, ?, ?)",
                     {autumn.classCode, spring, autumn.teacher});
     db().exec("insert into udeTKB_GV (makh, MaGV) values (?, ?)", {plan, autumn.teacher});
+    db().exec("update udeLop set MaGV = ? where Malop = ?", {autumn.teacher, autumn.classCode});
     sys::setToday({2026, 3, 10});
+    db().exec(
+        "insert into udeDiemdanh (mahs, mahp, ngay, Ca, Loai, SoTietVang) values (?, ?, ?, 1, 'KLT', 3)",
+        {autumn.students[0], colleagues, sys::today()});
     logInAs(autumn.account);
     Answers answers;
-    const auto shown = [&] {
+    for (int time = 0; time < 2; ++time) {
       const std::unique_ptr<QWidget> window(open({"lo", autumn.classCode, "Lớp thử"}));
-      const QString term = window->findChild<ui::ComboList*>("cboHK")->currentKey(),
-                    unit = window->findChild<ui::ComboList*>("cboHocPhan")->currentKey();
+      QCOMPARE(window->findChild<ui::ComboList*>("cboHK")->currentKey(), term);
+      QCOMPARE(window->findChild<ui::ComboList*>("cboHocPhan")->currentKey().left(kCourseUnitCode),
+               hasUnit ? spring : "");
       chooseIn(*window, "cboHK", "20251");
       chooseIn(*window, "cboHocPhan", autumn.unit);
-      return term + ' ' + unit.left(7);
-    };
-    const QString first = shown();
-    QCOMPARE(first.left(5), ofSpring ? "20252" : " ");
-    QVERIFY(!first.contains(autumn.unit));
-    QCOMPARE(shown(), first);
+    }
   }
 };
 

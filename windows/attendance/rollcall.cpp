@@ -151,9 +151,7 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
     choice_.terms->setEnabled(false);
   } else {
     choice_.setClass(roll_.owner);
-    QStringList units;
-    for (const ui::ComboItem& item : choice_.units->items()) units += unitInKey(item.key);
-    selectUnitIn(*choice_.units, attendance::lastUnitOf(roll_.owner, units));
+    selectUnitIn(*choice_.units, attendance::lastUnitOf(roll_.owner, choice_.ownUnits()));
   }
   safely([this] { LoadDiemDanh(); });
 }

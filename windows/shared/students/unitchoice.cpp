@@ -4,8 +4,10 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/terms.h"
+#include "rules/common/visibility.h"
 #include "rules/plans/planheads.h"
 #include "system/clock.h"
+#include "windows/shared/pickers/unitinlist.h"
 
 UnitChoice::UnitChoice(ui::ComboList* terms, ui::ComboList* units) : terms(terms), units(units) {
   constexpr int kUnitNameLetters = 32;
@@ -38,10 +40,22 @@ int UnitChoice::term() const {
 
 QString UnitChoice::unit() const { return unitInKey(units->currentKey()); }
 
+QStringList UnitChoice::ownUnits() const {
+  const QStringList taught = GetLopGVDay(class_);
+  QStringList all, own;
+  for (const ui::ComboItem& item : units->items()) {
+    all += unitInKey(item.key);
+    if (taught.contains(all.last())) own += all.last();
+  }
+  return own.isEmpty() ? all : own;
+}
+
 void UnitChoice::listUnits() {
   const QString shown = units->currentKey();
   units->setItems(LoadHocPhanLop(class_, {.term = term()}) + more_);
   if ((!shown.isEmpty() && units->selectKey(shown)) || units->items().isEmpty()) return;
-  const bool offersAll = units->items().last().key.isEmpty();
-  units->setCurrentIndex(offersAll ? units->count() - 1 : 0);
+  if (units->items().last().key.isEmpty())
+    units->setCurrentIndex(units->count() - 1);
+  else
+    selectUnitIn(*units, ownUnits().first());
 }
