@@ -24,7 +24,6 @@
 #include "system/clock.h"
 #include "widgets/datebox.h"
 #include "windows/attendance/lessoncontents.h"
-#include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/lists/menu/gridactions.h"
 #include "windows/shared/pickers/unitinlist.h"
@@ -36,7 +35,6 @@ using grid::Locked;
 
 namespace {
 
-constexpr char kWindow[] = "udeDiemdanh";
 constexpr int kMarkerRow = 1;
 constexpr int kMostPeriods = 18;
 constexpr char kAllDays[] = "\nSẽ xóa ở tất cả các ngày chưa khóa, kể cả những ngày không hiện ở đây.";
@@ -188,11 +186,7 @@ void udeDiemdanh::addBoxes() {
   });
   for (QCheckBox* box : {hidesPractice_, allColumns_})
     box->setChecked(GetConfig(box->objectName(), {}, Scope::User) == "1");
-  hidesPassed_ = makeBox("cAnDat", "Ẩn sinh viên có điểm đã đạt (tích lũy)", [this] {
-    SaveCheckSetting(kWindow, *hidesPassed_);
-    LoadDiemDanh();
-  });
-  LoadCheckSetting(kWindow, *hidesPassed_);
+  hidesPassed_ = makeBox("cAnDat", "Ẩn sinh viên có điểm đã đạt (tích lũy)", [this] { LoadDiemDanh(); });
   lockLabel_ = new QLabel;
   lockLabel_->setObjectName("lblKhoa");
   lockLabel_->setStyleSheet("font-weight: bold; color: red");
