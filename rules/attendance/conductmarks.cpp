@@ -36,6 +36,17 @@ QString noteOf(const StudentMarks& student, int term) {
   return {};
 }
 
+/// Marks that were brought along are none of exams here.
+bool hasSatIn(const StudentMarks& student, int term) {
+  return std::ranges::any_of(student.rules->plan, [&](const grades::PlannedUnit& planned) {
+    const QString& code = planned.course.code;
+    return planned.term == term &&
+           std::ranges::any_of(student.major().substitutes.value(code, {code}), [&](const QString& unit) {
+             return grades::hasSat(student, unit) && !grades::CoDiemThanhPhan(student, unit);
+           });
+  });
+}
+
 /// Also the fifth, which classes may have from before the new regulation.
 QStringList allOf(QString (*component)(int)) {
   QStringList components;
@@ -300,9 +311,18 @@ bool isAssessed(const QString& classCode, const QString& yearAndTerm) {
   QStringList students = grades::studentsOf(classCode);
   leaveOut(students, Purpose::Study);
   const int term = GetHocKyLop(yearAndTerm, classCode);
-  return term > 0 && std::ranges::all_of(loadConductBook(students), [term](const StudentMarks& student) {
-           return grades::GetDiemRenLuyenHK(student, term).has_value();
-         });
+  if (term == 0) return false;
+  const auto hasScore = [term](const StudentMarks& student) {
+    return grades::GetDiemRenLuyenHK(student, term).has_value();
+  };
+  if (std::ranges::all_of(loadConductBook(students), hasScore)) return true;
+  qsizetype sitters = 0;
+  for (const StudentMarks& student : grades::loadMarks(students)) {
+    if (!hasSatIn(student, term)) continue;
+    if (!hasScore(student)) return false;
+    ++sitters;
+  }
+  return 2 * sitters > students.size();
 }
 
 }  // namespace attendance

@@ -5,6 +5,8 @@
 #include "rules/common/papertexts.h"
 #include "rules/common/rights.h"
 #include "rules/common/settings.h"
+#include "rules/plans/planheads.h"
+#include "system/clock.h"
 
 namespace exams {
 namespace {
@@ -22,7 +24,6 @@ constexpr struct {
     {"cham1",       &PrintOptions::cham1,       "Cán bộ chấm thi 1"},
     {"cham2",       &PrintOptions::cham2,       "Cán bộ chấm thi 2"},
     {"ktra",        &PrintOptions::ktra,        "Cán bộ kiểm tra"},
-    {"tnhocky",     &PrintOptions::tnhocky,     ""},
     {"slbaithi",    &PrintOptions::slbaithi,    "Số lượng có mặt: ................. * Vắng mặt:.................... "
                                                 "* Tổng số bài thi:............... * Tổng số tờ giấy thi:..............."},
 };
@@ -52,6 +53,11 @@ struct Keys {
 
   const QString prefix, section, suffix;
   const Scope titleScope;
+
+  QString termLine(QDate examDay) const {
+    const plans::PlanHead plan = plans::planAt(examDay.isValid() ? examDay : sys::today());
+    return prefix + "tnhocky" + suffix + '_' + plan.code.left(kYearAndTerm);
+  }
 };
 
 /// A title is kept by its code; older settings hold its name.
@@ -77,11 +83,12 @@ PrintOptions presets(bool graduation, Paper paper) {
 
 }  // namespace
 
-PrintOptions loadPrintOptions(bool graduation, Paper paper) {
+PrintOptions loadPrintOptions(bool graduation, Paper paper, QDate examDay) {
   const Keys keys(graduation, paper);
   PrintOptions options = presets(graduation, paper);
   options.title = titleName(
       GetSettingDbIni(keys.section, "TieuDeTN" + keys.suffix, options.title, keys.titleScope).trimmed());
+  if (paper != Paper::List) options.tnhocky = GetConfig(keys.termLine(examDay));
   options.blankRows = GetSettingDbIni(keys.section, "SoDongTN", "0", Scope::User).toInt();
   options.rowHeight = GetSettingDbIni(keys.section, "CaoTN", "200", Scope::User).toInt();
   for (const auto& [key, text, preset] : kTexts)
@@ -92,7 +99,7 @@ PrintOptions loadPrintOptions(bool graduation, Paper paper) {
   return options;
 }
 
-void savePrintOptions(bool graduation, Paper paper, const Edited<PrintOptions>& options) {
+void savePrintOptions(bool graduation, Paper paper, const Edited<PrintOptions>& options, QDate examDay) {
   const auto& [seen, now] = options;
   const Keys keys(graduation, paper);
   const PrintOptions usual = presets(graduation, paper);
@@ -108,9 +115,9 @@ void savePrintOptions(bool graduation, Paper paper, const Edited<PrintOptions>& 
   keep(keys.section + "SoDongTN", QString::number(seen.blankRows), QString::number(now.blankRows),
        Scope::User);
   keep(keys.section + "CaoTN", QString::number(seen.rowHeight), QString::number(now.rowHeight), Scope::User);
+  if (paper != Paper::List) keep(keys.termLine(examDay), seen.tnhocky, now.tnhocky, Scope::School);
   for (const auto& [key, text, preset] : kTexts)
-    if (paper != Paper::List || text != &PrintOptions::tnhocky)
-      keep(keys.prefix + key + keys.suffix, seen.*text, now.*text, Scope::School, usual.*text);
+    keep(keys.prefix + key + keys.suffix, seen.*text, now.*text, Scope::School, usual.*text);
   for (const auto& [key, on, scope, preset] : kSwitches)
     keep((scope == Scope::User ? keys.section : keys.prefix) + key, seen.*on ? "1" : "0", now.*on ? "1" : "0",
          scope, preset);

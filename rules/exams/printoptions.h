@@ -1,4 +1,6 @@
 #pragma once
+#include <QDate>
+
 #include "rules/common/joining.h"
 
 // How the papers of an exam are printed. Graduation exams have options of their own.
@@ -13,8 +15,8 @@ enum class Paper : quint8 {
 
 struct PrintOptions {
   // Of one paper. In texts "|" breaks a line.
-  QString title;  ///< the name of an item of category "TD"; empty when none is chosen
-  QString tnhocky;
+  QString title;                   ///< the name of an item of category "TD"; empty when none is chosen
+  QString tnhocky;                 ///< a line about the term, which has one of its own
   QString QuanLyKyThi, tnNguoiKy;  ///< the council's head: title and name
   QString coi1, coi2, cham1, cham2, ktra;
   QString slbaithi;  ///< the line of counts under the list
@@ -29,11 +31,12 @@ struct PrintOptions {
   bool withoutSheets = false;      ///< the column "Số tờ"
   bool withoutQuestions = false;   ///< the column "Số đề"
 };
-PrintOptions loadPrintOptions(bool graduation, Paper paper);
+/// The term is that of an exam's day; without one it is the running term.
+PrintOptions loadPrintOptions(bool graduation, Paper paper, QDate examDay = {});
 /// Stores what the user has changed. The title of lists, the rows and the notes are kept for him. The rest is
 /// the school's, or his own where he works with a part of it (papertexts.h), and is left as it is unless he
 /// edits exams somewhere (`maySetPapers`).
-void savePrintOptions(bool graduation, Paper paper, const Edited<PrintOptions>& options);
+void savePrintOptions(bool graduation, Paper paper, const Edited<PrintOptions>& options, QDate examDay = {});
 bool maySetPapers();
 
 /// How anonymisation codes are given, in exams of every kind.

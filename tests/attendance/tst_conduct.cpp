@@ -3,9 +3,9 @@
 #include <QtTest>
 
 #include "report/preview.h"
+#include "rules/attendance/absencestatistics.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
-#include "rules/common/settings.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/plans/planheads.h"
 #include "system/clock.h"
@@ -172,49 +172,56 @@ class Conduct : public QObject {
   }
 
   /// Else what is typed in January would take the place of the summer's points.
-  void aChosenTermIsKeptForTwoMonths() {
-    const auto shown = [&] {
-      RL_NhapDiem entry(class_);
-      return entry.findChild<QLabel*>("lblHK")->text();
-    };
-    {
-      RL_NhapDiem entry(class_);
-      chooseIn(entry, "CboNam", "2024");
-    }
-    for (const auto& [day, term] : {std::pair(QDate(2026, 1, 20), 1), {QDate(2026, 1, 21), kTerm}}) {
-      sys::setToday(day);
-      QCOMPARE(shown(), QString("Học kỳ: %1").arg(term));
-    }
-    sys::setToday(kSmallSchoolDay);
-    SetConfig("renluyenHocKy", "20241", {}, Scope::User);  // by an earlier version
-    QCOMPARE(shown(), QString("Học kỳ: %1").arg(kTerm));
-    db().exec("delete from udeKehoach");  // what else would open is the class's first term
-    db().exec("update udeConfig set VarValue = '20242' where VarName like '%renluyenHocKy'");
-    QCOMPARE(shown(), "Học kỳ: 2");
-  }
-
-  /// Only where conduct is entered: a warning would lower a term that is long assessed.
-  void anAssessedTermOpensOnlyForWhoHasChosenIt() {
+  /// Only where conduct is entered the last score ends it: a warning would lower a term that is long
+  /// assessed.
+  void aTermOpensUntilItIsAssessed() {
+    Answers answers;
     const auto back = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
     const auto shown = [](const ConductWindow& window) {
       return window.findChild<QLabel*>("lblHK")->text().section(' ', -1).toInt();
     };
     const auto entryOpens = [&] { return shown(RL_NhapDiem(class_)); };
     useClass("1010122A%");
-    sys::setToday({2025, 9, 20});
-    QCOMPARE(entryOpens(), 6);  // its last one
+    for (const QDate day : {QDate(2025, 9, 20), {2025, 11, 25}, {2026, 3, 25}}) {
+      sys::setToday(day);
+      QCOMPARE(entryOpens(), 6);  // its last one
+    }
     useClass("1010124A%");
-    sys::setToday(kSmallSchoolDay);
-    chooseIn(*std::make_unique<RL_NhapDiem>(class_), "cboKy", "1");
-    sys::setToday(plans::planAt(kSmallSchoolDay.addMonths(4)).begins.addDays(20));
+    const QDate spring = plans::planAt(kSmallSchoolDay.addMonths(4)).begins;
+    sys::setToday(spring.addDays(20));
+    const grades::MarkEntry exam{grades::kMarkSheetCommand, unitsOfTerm(class_.code, kTerm).first().code,
+                                 class_.code};
     db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {students_.takeLast()});
+    const QString newcomer = students_.takeLast();
+    db().exec("delete from udediem10101 where mahs = ?", {newcomer});
+    db().exec("delete from udeMienThi");
     for (int student = 1; student < students_.size(); ++student) score(student, 80);
-    QCOMPARE(entryOpens(), kTerm);
     score(0, 80);
+    QCOMPARE(entryOpens(), kTerm);  // the exams may be still to come
+    for (const QString& student : std::as_const(students_)) grades::storeMarks(exam, {{student, "KD01", 7}});
+    grades::storeMarks(exam, {{newcomer, "KD10", 7}});  // brought along
     QCOMPARE(entryOpens(), kTerm + 1);
     QCOMPARE(shown(RL_NhapDiem_Sum(class_)), kTerm);
     chooseIn(*std::make_unique<RL_NhapDiem>(class_), "cboKy", "1");
+    QCOMPARE(entryOpens(), kTerm + 1);  // whatever was looked up
+    grades::deleteConductMarks("ql_rl", class_.code, kTerm);
     QCOMPARE(entryOpens(), kTerm);
+    sys::setToday(spring.addMonths(2));
+    QCOMPARE(entryOpens(), kTerm + 1);
+  }
+
+  void aChosenTermStaysForTheNextClass() {
+    RL_NhapDiem_Sum window(class_);
+    chooseIn(window, "CboNam", "2024");
+    chooseIn(window, "cboKy", "2");
+    const auto next = [&](const char* pattern) {
+      useClass(pattern);
+      window.choose(class_);
+      return window.findChild<QLabel*>("lblHK")->text();
+    };
+    QCOMPARE(next("1010123A%"), "Học kỳ: 4");
+    QCOMPARE(next("1010125A%"), "Học kỳ: 1");  // which began later
+    QCOMPARE(next("1010124A%"), "Học kỳ: 2");
   }
 
   void yearsAreWeighed() {
@@ -442,21 +449,6 @@ class Conduct : public QObject {
     entry.DoToolBar("del");
     QCOMPARE(entry.grid().text(1, "D1") + entry.grid().text(1, "GCKT"), "20");
     QCOMPARE(stored(0), "20 RL07");
-  }
-
-  void eachUserGoesOnInHisTermOnceItHasBegun() {
-    const auto opensIn = [&](const char* account) {
-      logInAs(account);
-      return RL_NhapDiem(class_).findChild<QLabel*>("lblHK")->text();
-    };
-    for (const auto& [chosen, goesOn] : {std::pair("2", "Học kỳ: 3"), {"1", "Học kỳ: 1"}}) {
-      logInAs("DAOTAO");
-      RL_NhapDiem window(class_);
-      chooseIn(window, "cboKy", chosen);
-      if (*chosen == '1') chooseIn(window, "CboNam", "2024");
-      QCOMPARE(opensIn("ADMIN"), "Học kỳ: 3");
-      QCOMPARE(opensIn("DAOTAO"), goesOn);
-    }
   }
 
   void theSheetsLists() {

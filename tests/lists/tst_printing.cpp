@@ -1,4 +1,6 @@
 #include <QDoubleSpinBox>
+#include <QFormLayout>
+#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QSpinBox>
@@ -9,6 +11,7 @@
 #include "rules/common/database.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "system/clock.h"
 #include "system/machine.h"
 #include "tests/lists/marklist.h"
 #include "tests/support/answers.h"
@@ -124,6 +127,20 @@ class TestPrinting : public QObject {
     QVERIFY(page().contains("Thi lại"));
     // The calling window's line is no exam hour that the user typed.
     QCOMPARE(GetConfig("InChungThitest", {}, Scope::User), "");
+
+    // What he types holds for the exam's other lists, which are printed on the same day.
+    const auto back = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
+    const auto hourIn = [](const InChung& list) {
+      const auto* form = qobject_cast<QFormLayout*>(list.layout());
+      return qobject_cast<QLineEdit*>(form->itemAt(2, QFormLayout::FieldRole)->widget());
+    };
+    InChung typed({.vKey = "test", .VlistMaHs = codes});
+    hourIn(typed)->setText("7h30");
+    typed.print(true);
+    QVERIFY(page().contains("7h30"));
+    QCOMPARE(hourIn(InChung({.vKey = "test", .VlistMaHs = codes}))->text(), "7h30");
+    sys::setToday(kSmallSchoolDay.addDays(1));
+    QCOMPARE(hourIn(InChung({.vKey = "test", .VlistMaHs = codes}))->text(), "");
   }
 };
 

@@ -24,9 +24,9 @@
 #include "system/clock.h"
 #include "widgets/datebox.h"
 #include "windows/attendance/lessoncontents.h"
-#include "windows/base/boxsettings.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/lists/menu/gridactions.h"
+#include "windows/shared/pickers/unitinlist.h"
 
 using attendance::AbsenceRecord;
 using attendance::Sitting;
@@ -35,7 +35,6 @@ using grid::Locked;
 
 namespace {
 
-constexpr char kWindow[] = "udeDiemdanh";
 constexpr int kMarkerRow = 1;
 constexpr int kMostPeriods = 18;
 constexpr char kAllDays[] = "\nSẽ xóa ở tất cả các ngày chưa khóa, kể cả những ngày không hiện ở đây.";
@@ -79,17 +78,12 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
     : StudentListWindow("Điểm danh", GetRight(attendance::Roll{classOrGroup.code, {}}.command())),
       name_(isGroup(classOrGroup.code) ? "Nhóm: " + classOrGroup.name : classTitle(classOrGroup.code)),
       roll_{classOrGroup.code, {}},
-      choice_(kWindow,
-              makeList("cboHK",
+      choice_(makeList("cboHK",
                        [this] {
                          choice_.termChosen();
                          LoadDiemDanh();
                        }),
-              makeList("cboHocPhan",
-                       [this] {
-                         choice_.keepUnit();
-                         LoadDiemDanh();
-                       })),
+              makeList("cboHocPhan", [this] { LoadDiemDanh(); })),
       contents_(new LessonContents(addGrid("udeDiemDanhCT", LessonContents::columns()))) {
   setTools(kTools, {"refresh", "refresh1", "an"});
   addBoxes();
@@ -155,6 +149,7 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
     choice_.terms->setEnabled(false);
   } else {
     choice_.setClass(roll_.owner);
+    selectUnitIn(*choice_.units, attendance::lastUnitOf(roll_.owner, choice_.ownUnits()));
   }
   safely([this] { LoadDiemDanh(); });
 }
@@ -191,11 +186,7 @@ void udeDiemdanh::addBoxes() {
   });
   for (QCheckBox* box : {hidesPractice_, allColumns_})
     box->setChecked(GetConfig(box->objectName(), {}, Scope::User) == "1");
-  hidesPassed_ = makeBox("cAnDat", "Ẩn sinh viên có điểm đã đạt (tích lũy)", [this] {
-    SaveCheckSetting(kWindow, *hidesPassed_);
-    LoadDiemDanh();
-  });
-  LoadCheckSetting(kWindow, *hidesPassed_);
+  hidesPassed_ = makeBox("cAnDat", "Ẩn sinh viên có điểm đã đạt (tích lũy)", [this] { LoadDiemDanh(); });
   lockLabel_ = new QLabel;
   lockLabel_->setObjectName("lblKhoa");
   lockLabel_->setStyleSheet("font-weight: bold; color: red");

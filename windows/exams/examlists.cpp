@@ -211,7 +211,7 @@ void QL_DSThi::clipSelected() { AddClipList(selectedKeys(*candidates_)); }
 
 void QL_DSThi::clipAll() { AddClipList(shownKeys(*candidates_)); }
 
-void QL_DSThi::setUpPrints() { udeInThiTN::ask(); }
+void QL_DSThi::setUpPrints() { udeInThiTN::ask(false, exams_.value(tree_->rowId(tree_->currentRow())).date); }
 
 exams::Papers QL_DSThi::chosenRoom() const {
   const std::optional<exams::Papers> room = currentRoom();

@@ -21,7 +21,6 @@
 #include "rules/exams/register/eligibility.h"
 #include "rules/grades/entry/markentry.h"
 #include "rules/marksheet/testcolumns.h"
-#include "windows/base/boxsettings.h"
 #include "windows/base/smallboxes.h"
 #include "windows/marksheet/lockstrip.h"
 #include "windows/marksheet/restudypanel.h"
@@ -35,7 +34,6 @@ using grades::Process;
 
 namespace {
 
-constexpr char kWindow[] = "udeDiemNhap_QD22";
 constexpr char kChooseRoom[] = "Chọn kỳ thi/phòng thi";
 
 /// By the number of the register's kind.
@@ -87,7 +85,6 @@ udeDiemNhap_QD22::udeDiemNhap_QD22(const TreeChoice& choice)
 
 void udeDiemNhap_QD22::addLists() {
   cboHK_ = makeList("cboHK", [this] {
-    SaveComboSetting(kWindow, *cboHK_);
     listUnits();
     cboHocPhan_->setFocus();
   });
@@ -96,7 +93,7 @@ void udeDiemNhap_QD22::addLists() {
   cboHocPhan_->setMinimumWidth(fontMetrics().averageCharWidth() * 36);
   if (!isGroup(owner_)) {
     cboHK_->setItems(FillNamKy(owner_));
-    if (LoadComboSetting(kWindow, *cboHK_).isEmpty()) cboHK_->setCurrentIndex(0);
+    cboHK_->setCurrentIndex(0);
   }
   for (ui::ComboList* list : {cboHK_, cboHocPhan_}) list->setEnabled(!isGroup(owner_));
 
@@ -256,7 +253,6 @@ void udeDiemNhap_QD22::ChonHocPhan() {
   unit_ = item;
   entry_.unit = unitInKey(item.key);
   grid_->clear();
-  SaveComboSetting(kWindow, *cboHocPhan_);
   showRows(Rows::Owner);
   goToFirstOpenCell();
   LoadKyThi();

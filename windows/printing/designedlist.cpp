@@ -15,6 +15,8 @@
 #include "rules/common/persons/listedstudents.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/celltexts.h"
+#include "system/clock.h"
 #include "widgets/combolist.h"
 #include "windows/printing/showreport.h"
 
@@ -51,10 +53,7 @@ InChung::InChung(ListPrint list, QWidget* owner)
   range->addWidget(last_);
   range->addStretch();
   form->addRow("Từ dòng", range);
-  const QStringList exam =
-      (list_.VThoiGianThi.isEmpty() ? GetConfig("InChungThi" + list_.vKey, {}, Scope::User)
-                                    : list_.VThoiGianThi)
-          .split('|');
+  const QStringList exam = (list_.VThoiGianThi.isEmpty() ? typedToday() : list_.VThoiGianThi).split('|');
   for (size_t i = 0; i < exam_.size(); ++i) {
     exam_[i] = new QLineEdit(exam.value(qsizetype(i)));
     form->addRow(kExam[i], exam_[i]);
@@ -72,6 +71,13 @@ InChung::InChung(ListPrint list, QWidget* owner)
   connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
 }
 
+/// The lists of one exam are printed one after the other.
+QString InChung::typedToday() const {
+  QString day;
+  const QString typed = GetConfig("InChungThi" + list_.vKey, {}, Scope::User, &day);
+  return day == dateText(sys::today()) ? typed : QString();
+}
+
 QString InChung::typedExam() const {
   QStringList parts;
   for (const QLineEdit* box : exam_) parts << box->text().trimmed();
@@ -80,7 +86,8 @@ QString InChung::typedExam() const {
 
 void InChung::keepChoices() const {
   SetConfig("InChung" + list_.vKey, QString::number(templates_->currentNumber()), {}, Scope::User);
-  if (list_.VThoiGianThi.isEmpty()) SetConfig("InChungThi" + list_.vKey, typedExam(), {}, Scope::User);
+  if (list_.VThoiGianThi.isEmpty())
+    SetConfig("InChungThi" + list_.vKey, typedExam(), dateText(sys::today()), Scope::User);
 }
 
 void InChung::print(bool preview) {

@@ -31,6 +31,7 @@ class InChung : public QDialog {
   void print(bool preview);
 
  private:
+  QString typedToday() const;
   QString typedExam() const;
   void keepChoices() const;
 

@@ -6,6 +6,7 @@
 #include "rules/common/lookups/runningyear.h"
 #include "rules/common/session.h"
 #include "rules/exams/printoptions.h"
+#include "system/clock.h"
 #include "tests/support/pages.h"
 #include "tests/support/transcriptclass.h"
 
@@ -252,6 +253,22 @@ class TestExamLists : public QObject {
     seat(2);
     QCOMPARE(beside(gReport().InDSThiTN(exam_, "P1", kUnit).document, "Nơi sinh", 4),
              (QStringList{"Số tờ", "Đề", "Chữ ký", "Ghi chú"}));
+  }
+
+  void aTermsLineStandsOnItsOwnPapers() {
+    const auto back = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
+    const QString line = "Học kỳ 1 năm học 2025 - 2026";
+    exams::PrintOptions options = exams::loadPrintOptions(false, exams::Paper::Codes);
+    options.tnhocky = line;
+    exams::savePrintOptions(false, exams::Paper::Codes, {{}, options});
+    const auto hasLine = [&] {
+      return gReport().InPhach(exam_, kUnit, "P1", 0, {}).document.pageText(0).contains(line);
+    };
+    seat(2);
+    sys::setToday({2026, 6, 5});
+    QVERIFY(hasLine());  // printed once more
+    db().exec("update udeKhoaThi set ngaythi = ? where ID = ?", {sys::today(), exam_});
+    QVERIFY(!hasLine());
   }
 
   void aRoomListSaysWhoDoesNotSitAnyMore() {

@@ -7,7 +7,6 @@
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/plainitems.h"
 #include "rules/common/lookups/terms.h"
-#include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "rules/grades/standing/rankstatistics.h"
 #include "rules/plans/planheads.h"
@@ -15,18 +14,15 @@
 
 namespace {
 
-/// What the user chose last, "20252", and when; the school's own value is of an older version.
-constexpr char kTermSetting[] = "renluyenHocKy", kDay[] = "dd/MM/yyyy";
-/// A term is still assessed when the next one has begun, so it opens then, but not half a year later.
-constexpr int kMonthsKept = 2;
+/// A term is still assessed when the next one has begun.
+constexpr int kMonthsAssessed = 2;
 
 }  // namespace
 
 void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
   const auto keep = [this, chosen] {
     chosen();  // may put the lists back
-    SetConfig(kTermSetting, years_->currentKey() + digits_->currentKey(), sys::today().toString(kDay),
-              Scope::User);
+    chosen_ = years_->currentKey() + digits_->currentKey();
     showTermState();
   };
   years_ = makeList("CboNam", keep);
@@ -42,28 +38,22 @@ void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
 void ConductWindow::listYears(const QString& code, const QString& wanted,
                               bool (*isDone)(const QString& code, const QString& term)) {
   code_ = code;
-  const QString shown = years_->currentKey() + digits_->currentKey();
-  const QDate before = sys::today().addMonths(-kMonthsKept);
-  const auto [present, begins, ends, note] = plans::planAt(sys::today());
-  QString day, last = GetConfig(kTermSetting, {}, Scope::User, &day);
-  const QDate chosenOn = QDate::fromString(day, kDay);
-  if (!present.isEmpty() && (chosenOn < before || last > present)) last.clear();
-  QString recent = plans::planAt(before).code;
-  const bool goesOn = GetHocKyLop(present, code) <= GetSoHocKyNganh(code);
-  if (isDone && goesOn && recent.left(kYearAndTerm) < present.left(kYearAndTerm) && isDone(code, recent)) {
-    recent = present;
-    if (chosenOn < begins) last = present;
+  const bool isClass = code.size() >= kClassCode;
+  const int cohort = cohortYear(code), terms = GetSoHocKyNganh(code), now = sys::today().year();
+  years_->setItems(isClass ? schoolYearItems(cohort, cohort + terms / 2) : schoolYearItems(now - 5, now + 5));
+  QString term = plans::planAt(sys::today()).code;
+  const QString last = plans::planAt(sys::today().addMonths(-kMonthsAssessed)).code;
+  if (!last.isEmpty() && last.left(kYearAndTerm) < term.left(kYearAndTerm) && !(isDone && isDone(code, last)))
+    term = last;
+  if (isClass) {
+    const SchoolTerm its = GetNamHocTuHocKy(std::max(1, std::min(GetHocKyLop(term, code), terms)), code);
+    term = its.year + QString::number(its.term);
   }
-  const int cohort = cohortYear(code), now = sys::today().year();
-  years_->setItems(code.size() >= kClassCode ? schoolYearItems(cohort, cohort + GetSoHocKyNganh(code) / 2)
-                                             : schoolYearItems(now - 5, now + 5));
-  const QStringList terms{wanted, last, recent, shown, present};
-  const auto term = std::ranges::find_if(terms, [&](const QString& one) {  // the first that is offered
-    return years_->selectKey(planYear(one));
-  });
-  if (term == terms.end()) years_->setCurrentIndex(0);
-  // A summer's counts as the second.
-  digits_->selectKey(term == terms.end() || planTerm(*term) == "1" ? "1" : "2");
+  const auto open = [&](const QString& one) {
+    digits_->selectKey(planTerm(one) == "1" ? "1" : "2");  // a summer's counts as the second
+    return years_->selectKey(planYear(one)) && (!isClass || termOf(code) > 0);
+  };
+  if (!open(wanted) && !open(chosen_) && !open(term)) years_->setCurrentIndex(0);
   showTermState();
 }
 

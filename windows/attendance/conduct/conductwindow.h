@@ -4,8 +4,8 @@
 
 class QLabel;
 
-/// What the lists of conduct share: the choice of a term, which all of them remember together, the filter by
-/// rank, and the print with the count of the ranks.
+/// What the lists of conduct share: the choice of a term, the filter by rank, and the print with the count of
+/// the ranks.
 class ConductWindow : public StudentListWindow {
   Q_OBJECT
  protected:
@@ -13,9 +13,9 @@ class ConductWindow : public StudentListWindow {
 
   /// Makes `years_`, `digits_` and `termLabel_`.
   void makeTermLists(const std::function<void()>& chosen);
-  /// Offers the school years of a class, or those around this one for a major. `wanted` is a year and a term,
-  /// "20251". Once the last term `isDone`, the running one opens, if the class still studies then, unless the
-  /// user has chosen another since it began.
+  /// Offers the school years of a class, or those around this one for a major, and opens a term in which the
+  /// class studies: the `wanted` one, "20251", or else what the user has chosen in this window. Without
+  /// either it is the running one, and in its first two months the last one, unless that `isDone`.
   void listYears(const QString& code, const QString& wanted = {},
                  bool (*isDone)(const QString& code, const QString& term) = nullptr);
   /// The number of the chosen term for a class or a student; 0 before and after the course.
@@ -40,6 +40,6 @@ class ConductWindow : public StudentListWindow {
  private:
   void showTermState();
 
-  QString code_;
+  QString code_, chosen_;
   const char* rankColumn_ = "";
 };

@@ -51,17 +51,12 @@ const ToolOf<ude_DKDT> ude_DKDT::kTools[] = {
 ude_DKDT::ude_DKDT(const TreeChoice& theClass)
     : StudentListWindow("Xét điều kiện dự thi học phần", GetRight("ql_dk")),
       class_(theClass.code),
-      choice_("ude_DKDT",
-              makeList("cboHK",
+      choice_(makeList("cboHK",
                        [this] {
                          choice_.termChosen();
                          LoadDanhSachDKDT();
                        }),
-              makeList("cboHocPhan",
-                       [this] {
-                         choice_.keepUnit();
-                         LoadDanhSachDKDT();
-                       })),
+              makeList("cboHocPhan", [this] { LoadDanhSachDKDT(); })),
       countAbsences_(makeBox("bmCheck1", "Xét vắng (Phép + không)",
                              [this] {
                                saveAbsenceSetting(class_, countAbsences_->isChecked());

@@ -67,8 +67,7 @@ const ToolOf<udeCamThi> udeCamThi::kTools[] = {
 
 udeCamThi::udeCamThi(const TreeChoice& theClass)
     : StudentListWindow("Quá trình học tập (Miễn,cấm thi, Vắng...)", GetRight("ql_cam")),
-      choice_("udeCamThi",
-              makeList("cboHK",
+      choice_(makeList("cboHK",
                        [this] {
                          const QString term = choice_.terms->currentKey();
                          choice_.terms->selectKey(shownTerm_);  // stays where the rows can't be left
@@ -82,7 +81,6 @@ udeCamThi::udeCamThi(const TreeChoice& theClass)
                 choice_.units->selectKey(shownUnit_);
                 if (!mayLeaveRows()) return;
                 choice_.units->selectKey(unit);
-                choice_.keepUnit();
                 load();
               })) {
   setTools(kTools, {"cam"});

@@ -466,7 +466,7 @@ void TaoKhoathi::review() {
   exam_ && exam_->held ? LoadDanhSachKhoaThi() : LoadDanhSachMoi();
 }
 
-void TaoKhoathi::setUpPrints() { udeInThiTN::ask(); }
+void TaoKhoathi::setUpPrints() { udeInThiTN::ask(false, exam_ ? exam_->date : QDate()); }
 
 void TaoKhoathi::PhatsinhSBD() {
   const lists::Edits numbers = lists::decideNumbers(

@@ -67,9 +67,10 @@ QSpinBox* countBox(int least, int most) {
 
 }  // namespace
 
-udeInThiTN::udeInThiTN(bool isTotnghiep)
+udeInThiTN::udeInThiTN(bool isTotnghiep, QDate examDay)
     : graduation_(isTotnghiep),
       forSchool_(exams::maySetPapers()),
+      examDay_(examDay),
       title_(new ui::ComboList),
       term_(new QLineEdit),
       blankRows_(countBox(0, 200)),
@@ -119,8 +120,8 @@ udeInThiTN::udeInThiTN(bool isTotnghiep)
       *this, {.saveButton = save, .isChanged = [this] { return isChanged(); }, .save = [this] { luuIn(); }});
 }
 
-void udeInThiTN::ask(bool isTotnghiep) {
-  udeInThiTN dialog(isTotnghiep);
+void udeInThiTN::ask(bool isTotnghiep, QDate examDay) {
+  udeInThiTN dialog(isTotnghiep, examDay);
   ui::dialogs().run(dialog);
 }
 
@@ -168,7 +169,8 @@ QWidget* udeInThiTN::makeCodes() {
 
 void udeInThiTN::loadIn() {
   for (int tab = 0; tab < int(std::size(kPapers)); ++tab) {
-    PrintOptions& read = seen_[Paper(tab + 1)] = exams::loadPrintOptions(graduation_, Paper(tab + 1));
+    PrintOptions& read = seen_[Paper(tab + 1)] =
+        exams::loadPrintOptions(graduation_, Paper(tab + 1), examDay_);
     title_->selectText(read.title);  // whose item may be gone
     read.title = title_->current().text;
   }
@@ -228,7 +230,7 @@ void udeInThiTN::luuIn() {
   papers[paper_] = shown();
   sql::Transaction transaction(db());
   for (const auto& [paper, options] : papers.asKeyValueRange())
-    exams::savePrintOptions(graduation_, paper, {seen_[paper], withCommon(options)});
+    exams::savePrintOptions(graduation_, paper, {seen_[paper], withCommon(options)}, examDay_);
   exams::saveCodeOptions({random_->isChecked(), block_->value()});
   transaction.commit();
   edited_.clear();

@@ -17,9 +17,9 @@ class ComboList;
 class udeInThiTN : public QDialog {
   Q_OBJECT
  public:
-  /// Graduation exams have options of their own.
-  explicit udeInThiTN(bool isTotnghiep = false);
-  static void ask(bool isTotnghiep = false);
+  /// Graduation exams have options of their own, and each term its line.
+  explicit udeInThiTN(bool isTotnghiep = false, QDate examDay = {});
+  static void ask(bool isTotnghiep = false, QDate examDay = {});
 
   void luuIn();
 
@@ -37,6 +37,7 @@ class udeInThiTN : public QDialog {
   bool isChanged() const;
 
   const bool graduation_, forSchool_;
+  const QDate examDay_;
   exams::Paper paper_ = exams::Paper::List;
   QMap<exams::Paper, exams::PrintOptions> seen_;    ///< as they were read
   QMap<exams::Paper, exams::PrintOptions> edited_;  ///< on tabs that were left, until they are saved

@@ -4,12 +4,12 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/terms.h"
+#include "rules/common/visibility.h"
 #include "rules/plans/planheads.h"
 #include "system/clock.h"
-#include "windows/base/boxsettings.h"
+#include "windows/shared/pickers/unitinlist.h"
 
-UnitChoice::UnitChoice(QString window, ui::ComboList* terms, ui::ComboList* units)
-    : terms(terms), units(units), window_(std::move(window)) {
+UnitChoice::UnitChoice(ui::ComboList* terms, ui::ComboList* units) : terms(terms), units(units) {
   constexpr int kUnitNameLetters = 32;
   units->setMinimumWidth(units->fontMetrics().averageCharWidth() * kUnitNameLetters);
 }
@@ -18,7 +18,7 @@ void UnitChoice::setClass(const QString& classCode, const ui::ComboItems& more) 
   class_ = classCode;
   more_ = more;
   terms->setItems(FillNamKy(classCode));
-  if (LoadComboSetting(window_, *terms).isEmpty() &&
+  if (!(chosen_ && terms->selectKey(*chosen_)) &&
       !terms->selectKey(plans::planAt(sys::today()).code.left(kYearAndTerm)))
     terms->setCurrentIndex(0);
   units->setHeader(unitListCaptions(classCode));
@@ -29,12 +29,10 @@ void UnitChoice::setClass(const QString& classCode, const ui::ComboItems& more) 
 }
 
 void UnitChoice::termChosen() {
-  SaveComboSetting(window_, *terms);
+  chosen_ = terms->currentKey();
   listUnits();
   units->setFocus();
 }
-
-void UnitChoice::keepUnit() const { SaveComboSetting(window_, *units); }
 
 int UnitChoice::term() const {
   return terms->currentKey().isEmpty() ? 0 : GetHocKyLop(terms->currentKey(), class_);
@@ -42,9 +40,22 @@ int UnitChoice::term() const {
 
 QString UnitChoice::unit() const { return unitInKey(units->currentKey()); }
 
+QStringList UnitChoice::ownUnits() const {
+  const QStringList taught = GetLopGVDay(class_);
+  QStringList all, own;
+  for (const ui::ComboItem& item : units->items()) {
+    all += unitInKey(item.key);
+    if (taught.contains(all.last())) own += all.last();
+  }
+  return own.isEmpty() ? all : own;
+}
+
 void UnitChoice::listUnits() {
+  const QString shown = units->currentKey();
   units->setItems(LoadHocPhanLop(class_, {.term = term()}) + more_);
-  if (!LoadComboSetting(window_, *units).isEmpty() || units->items().isEmpty()) return;
-  const bool offersAll = units->items().last().key.isEmpty();
-  units->setCurrentIndex(offersAll ? units->count() - 1 : 0);
+  if ((!shown.isEmpty() && units->selectKey(shown)) || units->items().isEmpty()) return;
+  if (units->items().last().key.isEmpty())
+    units->setCurrentIndex(units->count() - 1);
+  else
+    selectUnitIn(*units, ownUnits().first());
 }

@@ -1,22 +1,25 @@
 #pragma once
+#include <optional>
+
 #include "widgets/combolist.h"
 
 /// The two lists by which a window chooses a course unit of a class: the term, and the units of that term.
-/// Both keep the user's last choice under the window's name.
+/// What is chosen stays for the next class in the same window.
 class UnitChoice {
  public:
-  UnitChoice(QString window, ui::ComboList* terms, ui::ComboList* units);
+  UnitChoice(ui::ComboList* terms, ui::ComboList* units);
 
-  /// `more` stand behind the units of every term. Without a last choice the running term is taken, and in it
-  /// the last of `more` if that has no key and so stands for all, else the first unit.
+  /// Begins with the running term. `more` stand behind the units of every term: the last of them is taken if
+  /// it has no key and so stands for all, else the first of `ownUnits`.
   void setClass(const QString& classCode, const ui::ComboItems& more = {});
   /// After the user chose a term: lists its units.
   void termChosen();
-  /// After the user chose a unit.
-  void keepUnit() const;
 
   int term() const;  ///< of the class; 0 for all
   QString unit() const;
+  /// Among the listed units those that the user teaches in the class; all when he teaches none of them. Who
+  /// leads the class is offered his colleagues', too.
+  QStringList ownUnits() const;
 
   ui::ComboList* const terms;
   ui::ComboList* const units;
@@ -24,7 +27,7 @@ class UnitChoice {
  private:
   void listUnits();
 
-  const QString window_;
   QString class_;
+  std::optional<QString> chosen_;  ///< by the user, among the terms
   ui::ComboItems more_;
 };
