@@ -5,6 +5,7 @@
 #include "bench/watchedschool.h"
 #include "rules/catalog/unitlist.h"
 #include "rules/common/lookups/choices.h"
+#include "rules/common/settingsonscreen.h"
 #include "rules/printcentre/itemoptions.h"
 #include "system/machine.h"
 #include "tests/support/sweeping.h"
@@ -106,6 +107,7 @@ Cost print(const Item& item, const Target& target, Waiting& waiting) {
                   return name == offered::kPeriod && needsTerm ? QString("= 1") : options.value(name);
                 }};
   Cost cost;
+  const SettingsOnScreen shown(options.ofThisPrint());
   bench::sent.clear();
   try {
     cost.silence = waiting.during([&] { printItem(job); });

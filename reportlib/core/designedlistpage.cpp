@@ -89,9 +89,8 @@ struct rptDSTaoMau::Fees {
   QString remark;     ///< in place of the amount
 
   Fees() {
-    const auto option = [](const char* key) { return GetSettingDbIni("Options", key, "0", Scope::User); };
-    if (option("KTHP") != "1") return;
-    mode = option("GhiChuHP") == "1" ? Remarked : Required;
+    if (GetConfig("KTHP") != "1") return;
+    mode = GetSettingDbIni("Options", "GhiChuHP", "0", Scope::User) == "1" ? Remarked : Required;
     otherTerm = chosenYearAndTerm();
     remark = GetSettingDbIni("Options", "txtnohp", {}, Scope::User);
   }

@@ -15,12 +15,10 @@ Participation loadParticipation(const QString& unit, const QString& node) {
   struct Membership {
     QString progress, note;
   };
-  const Condition members =
-      Condition{"malopHP like ? and mahs like ?", {unit + '%', node + '%'}} && shownMembers();
   QHash<QString, QHash<QString, Membership>> memberships;  // by student and group
-  for (const sql::Row row :
-       db().query("select mahs, malopHP, quatrinh, Ghichu from udeLopHocPhanCT where " + members.sql,
-                  members.values))
+  for (const sql::Row row : db().query("select mahs, malopHP, quatrinh, Ghichu from udeLopHocPhanCT where "
+                                       "malopHP like ? and mahs like ? and isnull(Huy, 0) = 0",
+                                       {unit + '%', node + '%'}))
     memberships[row.text("mahs")].insert(row.text("malopHP").trimmed(),
                                          {row.text("quatrinh"), row.text("Ghichu").trimmed()});
 

@@ -183,8 +183,9 @@ Option unitFont(const QString& key, const QString& preset = "9") {
   return list("font" + key, "Font:", fontSizes, ForSchool, preset);
 }
 
+/// It may leave people out, so every print centre begins without it.
 OptionList feeCheck() {
-  return {tick("KTHP", "In danh sách có kiểm tra học phí"),
+  return {ofOnePrint(tick("KTHP", "In danh sách có kiểm tra học phí", InWindow)),
           only(list("GhiChuHP", "Học phí:", feeChecks, ForUser, "0"), "KTHP", {"1"})};
 }
 

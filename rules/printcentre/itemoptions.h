@@ -10,9 +10,9 @@ namespace printcentre::offered {
 inline constexpr char kTerm[] = "Inhocky";      ///< of the school year, "1" or "2"
 inline constexpr char kSchoolYear[] = "Innam";  ///< "25" for 2025-2026
 inline constexpr char kUnitCaption[] = "MonThi";
-inline constexpr char kPeriod[] = "txtHocKy";  ///< "= 3", "< 4", "Năm 2"; empty for the whole course
-inline constexpr char kYearOfCourse[] = "Optionsnamsll";  ///< of the class book; 10 for all
-inline constexpr char kGraduation[] = "nam";  ///< 10 fills it in in the record book, which has all years
+inline constexpr char kPeriod[] = "txtHocKy";      ///< "= 3", "< 4", "Năm 2"; empty for the whole course
+inline constexpr char kYearOfCourse[] = "namsll";  ///< of the class book; 10 for all
+inline constexpr char kGraduation[] = "nam";       ///< 10 fills it in in the record book, which has all years
 inline constexpr char kWithoutConduct[] = "InRL";
 inline constexpr char kLowestMark[] = "bmSText8";
 inline constexpr char kBlankForm[] = "ChkTrong";

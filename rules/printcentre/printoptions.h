@@ -20,7 +20,7 @@ enum class Kept : quint8 {
   ForTerm,      ///< the same, until the next term
   OverSchool,   ///< under the staff code and its name; until the user has one, it is the school's
   ByStaffCode,  ///< under its name and the staff code
-  InWindow,     ///< nowhere; the paper gets it as an argument
+  InWindow,     ///< nowhere; the paper gets it as an argument, or under its name where it is of one print
 };
 
 struct Option {

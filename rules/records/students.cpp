@@ -14,7 +14,6 @@
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/photofiles.h"
 #include "rules/common/persons/recorddeletion.h"
-#include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
 #include "rules/grades/entry/recompute.h"
@@ -156,14 +155,6 @@ void takePhotosAlong(const Edits& edits, const QList<int>& changed) {
 }
 
 }  // namespace
-
-Condition studentsUnder(const QString& code) {
-  const Condition under =
-      isGroup(code)
-          ? Condition{"udeHoSoSV.mahs in (select mahs from udeLopHocPhanCT where malopHP = ?)", {code}}
-          : Condition{"udeHoSoSV.mahs like ?", {code + '%'}};
-  return BuildHoSoFilter(code) && under;
-}
 
 sql::Recordset loadStudents(const Condition& which) {
   return db().query(

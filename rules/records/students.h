@@ -10,9 +10,6 @@
 
 namespace records {
 
-/// The students of a study group, or all whose codes begin so, as far as the main window's filters and the
-/// user's scope let them pass now.
-Condition studentsUnder(const QString& code);
 /// Whole records that can be edited, by class and the order in it.
 sql::Recordset loadStudents(const Condition& which);
 

@@ -19,8 +19,8 @@ const QStringList kMayStay{
     "Inhocky", "Innam",
     // The plan on which somebody works for weeks, and the kinds of records, which stand in sight.
     "ql_gd/cboNam", "ql_gd/cboKH", "udeMain/cboKetqua",
-    // The school's settings: the term on the web, and whether groups list those who have left them.
-    "sys_web/cboKH", "nn_ht/",
+    // The school's setting for the web.
+    "sys_web/cboKH",
     // Every choice adds a line to the log.
     "sys_gs/"};
 

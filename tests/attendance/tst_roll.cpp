@@ -499,12 +499,11 @@ class TakingTheRoll : public QObject {
     const QString group = roll_.unit + "2599";
     db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, N'Nhóm')", {group});
     for (const int student : {0, 1, 2})
-      db().exec("insert into udeLopHocPhanCT (malopHP, mahs, Huy) values (?, ?, ?)",
-                {group, students_[student], student == 1});
-    SetConfig("nhomAnHuy", "0");
+      db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {group, students_[student]});
     Answers answers;
     udeDiemdanh window({"nh", group, "Nhóm"});
     window.show();
+    db().exec("update udeLopHocPhanCT set Huy = 1 where malopHP = ? and mahs = ?", {group, students_[1]});
     grid::Grid& list = window.grid();
     list.setCurrentCell(1, kMondayTheory);
     QTest::keyClick(&list, Qt::Key_Return);

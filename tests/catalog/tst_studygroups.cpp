@@ -1,5 +1,6 @@
 #include <QTest>
 
+#include "grid/listing.h"
 #include "rules/catalog/lessons.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
@@ -97,11 +98,13 @@ void TestStudyGroups::newGroupWithMembers() {
   members.DoToolBar("copy");
   QCOMPARE(count("udeLopHocPhanCT where malopHP = ? and quatrinh = N'Chăm'", {code}), studying);
 
-  // Who has cancelled is left out here and in the group's other lists, until the box says otherwise.
+  // Who has cancelled is left out here until the box says otherwise, and always in the group's other lists.
   QVERIFY(members.grid().editCell(1, "huy", "1"));
-  QCOMPARE(listStudents(code).size(), studying - 1);
+  members.DoToolBar("refresh");
+  QCOMPARE(grid::shownRows(members.grid()).size(), studying - 1);
   members.findChild<QCheckBox*>()->setChecked(false);
-  QCOMPARE(listStudents(code).size(), studying);
+  QCOMPARE(grid::shownRows(members.grid()).size(), studying);
+  QCOMPARE(listStudents(code).size(), studying - 1);
 
   gListChoice.recordKinds = {"LT"};
   QCOMPARE(catalog::loadMembers(code).size(), 0);
@@ -109,9 +112,6 @@ void TestStudyGroups::newGroupWithMembers() {
 
   Nhom_TK report({.kind = "nh", .code = code, .name = "Học lại tối"});
   const grid::Grid& students = report.grid();
-  QCOMPARE(students.text(students.rowCount(), "hoc" + code), QString::number(studying));
-  members.findChild<QCheckBox*>()->setChecked(true);
-  report.DoToolBar("refresh");
   QCOMPARE(students.text(students.rowCount(), "hoc" + code), QString::number(studying - 1));
 }
 

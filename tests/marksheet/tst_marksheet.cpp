@@ -1724,15 +1724,14 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.cells(1, column) + sheet.cells(3, column), "5.07.0");
   }
 
-  /// No teacher's list has him, nor does his old group's exam.
+  /// A new list hasn't him, nor has his old group's exam.
   void aColumnMayLackWhoHasCancelledHisGroup() {
     const Taught taught;
     const QString group = taught.unit + "2599";
     db().exec("insert into udeLopHocPhan (malopHP, tenLop, idcode) values (?, N'Nhóm', '2025111')", {group});
-    for (const auto& [student, cancelled] : {std::pair(0, 0), {1, 1}, {2, 1}, {2, 0}, {3, 0}})  // one is back
+    for (const auto& [student, cancelled] : {std::pair(0, 0), {1, 0}, {2, 1}, {2, 0}, {3, 0}})  // one is back
       db().exec("insert into udeLopHocPhanCT (malopHP, mahs, Huy) values (?, ?, ?)",
                 {group, taught.students[student], cancelled});
-    SetConfig("nhomAnHuy", "0");
     // Who joins a group takes general education, too, though his class doesn't.
     db().exec("update udeHocPhan set btvh = 1 where mahp = ?", {taught.unit});
     db().exec("update udeHoSoSV set btvh = null");
@@ -1740,6 +1739,8 @@ class MarkSheet : public QObject {
     Sheet sheet(group, {});
     sheet.show();
     QCOMPARE(sheet.shown(), taught.students.first(4));
+    db().exec("update udeLopHocPhanCT set Huy = 1 where malopHP = ? and mahs = ?",
+              {group, taught.students[1]});
     sheet.paste(1, "KD01", "5\n6\n7");
     QVERIFY(sheet.word().contains("có thể thiếu " + sheet.grid().text(2, "hoten") + ", nên"));
     QCOMPARE(taught.stored(0), "");

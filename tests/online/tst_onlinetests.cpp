@@ -490,6 +490,8 @@ class OnlineTests : public QObject {
     answers.give(true);
     window.page().DoToolBar("transfer");
     QCOMPARE(mark(), 8.5);
+    const QString to = window.findChild<ui::ComboList*>("cboDiem")->currentText();
+    QVERIFY(answers.shown.last().contains("\nChuyển: Điểm thang 10\nCột điểm: " + to + '\n'));
     site().exec("update mdl_quiz_grades set grade = 5 where userid = ?", {user});  // marked anew
     answers.give(true);
     window.page().DoToolBar("transfer");

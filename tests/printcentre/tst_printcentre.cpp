@@ -791,6 +791,18 @@ class PrintCentre : public QObject {
     QCOMPARE(yearFor(younger), "2025-2026");
   }
 
+  void whoOwesTuitionIsOnTheNextWindowsLists() {
+    db().exec("delete from udeChiTietHP");
+    const QString student = classOf("21") + "01";
+    Answers answers;
+    const auto listsHim = [&](bool checked) {
+      udeListReport window({.students = {student}, .print = "dsthi"});
+      if (checked) window.findChild<QCheckBox*>("KTHP")->click();
+      return print(window).contains(GetHoSoSV(student).name.section(' ', 0, -2));
+    };
+    QVERIFY(!listsHim(true) && listsHim(false));
+  }
+
   /// Whoever prints them each summer has chosen it once.
   void recordBooksKeepTheirGraduation() {
     Answers answers;

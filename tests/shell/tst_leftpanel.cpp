@@ -7,6 +7,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/mainwindow.h"
+#include "rules/common/persons/listedstudents.h"
 #include "rules/exams/entrants.h"
 #include "rules/graduation/recognition.h"
 #include "rules/statistics/classifications.h"
@@ -87,7 +88,7 @@ class TestLeftPanel : public QObject {
     constexpr char kStudents[] = "1010125A21", kApplicants[] = "2010225A23";
     row("its major", kStudents, true, [] { return listStudents("10101").size(); });
     row("another major's records", kStudents, false,
-        [] { return qsizetype(records::loadStudents(records::studentsUnder("10102")).rowCount()); });
+        [] { return qsizetype(records::loadStudents(listedIn("10102")).rowCount()); });
     row("an exam round", kStudents, false, [] { return exams::entrantsUnder({"1020125"}, {1}).size(); });
     row("graduates", kStudents, false, [] { return graduation::candidatesOf({"10101", "23", 2, 1}).size(); });
     row("conduct", kStudents, false,
@@ -131,7 +132,7 @@ class TestLeftPanel : public QObject {
     row("a study group", false, [] { return listStudents(group()).size(); });
     row("its members", false, [] { return catalog::loadMembers(group()).size(); });
     row("their records", false,
-        [] { return qsizetype(records::loadStudents(records::studentsUnder(group())).rowCount()); });
+        [] { return qsizetype(records::loadStudents(listedIn(group())).rowCount()); });
   }
   void tickedCohortsNarrowOnlyWholeMajors() {
     QFETCH(Listed, listed);

@@ -11,7 +11,6 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recordfilters.h"
-#include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
 #include "widgets/dialogs.h"
 #include "windows/base/gridhelpers.h"
@@ -39,7 +38,6 @@ const QList<grid::Column> kColumns = {
 };
 // clang-format on
 
-constexpr char kHideCancelled[] = "nhomAnHuy";  // every list of a group follows it
 const QColor kArchivedBack(255, 255, 0), kArchivedFore(88, 88, 88);
 
 enum Fee : int { NotPaid = 0, Paid = 1, Any = 2 };
@@ -105,14 +103,13 @@ Nhom_QuaTrinh::Nhom_QuaTrinh(const TreeChoice& group)
                   {.text = "Đã thu", .number = Paid},
                   {.text = "Chưa thu", .number = NotPaid}});
   cbo_->selectNumber(Any);
-  bmCheck1_->setChecked(GetConfig(kHideCancelled, "1") == "1");
+  bmCheck1_->setChecked(true);
 
   addChoices({{"Lọc theo lệ phí:", cbo_}, {"", bmCheck1_}});
   setContent(grid_);
 
   connect(cbo_, &ui::ComboList::chosen, this, &Nhom_QuaTrinh::filter);
-  connect(bmCheck1_, &QCheckBox::toggled, this, [this](bool hide) {
-    remember(kHideCancelled, hide ? "1" : "0");
+  connect(bmCheck1_, &QCheckBox::toggled, this, [this] {
     filter();
     safely([this] { showTitle(); });
   });
@@ -148,7 +145,9 @@ void Nhom_QuaTrinh::LoadThanhVienNhom(catalog::Gender gender) {
   setChanged(false);
 }
 
-void Nhom_QuaTrinh::showTitle() { grid_->setTitle(withScope(title_, listedIn(Malop_, ofGender_))); }
+void Nhom_QuaTrinh::showTitle() {
+  grid_->setTitle(withScope(title_, listedIn(Malop_, ofGender_, !bmCheck1_->isChecked())));
+}
 
 QString Nhom_QuaTrinh::unitText() const {
   return "Môn học: " + GetHocPhanInfo(Malop_.left(kCourseUnitCode)).name;

@@ -4,6 +4,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/regulation.h"
+#include "rules/common/persons/listedstudents.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/celltexts.h"
@@ -89,7 +90,7 @@ udeListHoso_SongNgu::udeListHoso_SongNgu(const TreeChoice& choice)
 void udeListHoso_SongNgu::LoadSongNgu() {
   if (!mayLeaveRows()) return;
   followResults([this] { LoadSongNgu(); }, Reading::OnReturn);
-  const QList<records::BilingualStudent> students = records::loadBilingual(records::studentsUnder(BoPhanma_));
+  const QList<records::BilingualStudent> students = records::loadBilingual(listedIn(BoPhanma_));
   const grid::Grid::Loading loading(*grid_);
   grid_->setTitle(withRecordKinds(titleOf(BoPhanma_)));
   grid_->clear();

@@ -8,6 +8,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/plainitems.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/listedstudents.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/texts/texts.h"
 #include "rules/grades/register/studyterms.h"
@@ -122,7 +123,7 @@ void UdeListUuTien::LoadHoSoMienGiam() {
   grid_->setTitle(node_.code + ": " + node_.name + (isClass ? "; " + GetMoTaLop(node_.code).trimmed() : ""));
 
   const auto cohort = keepCohort(node_.classes);
-  const sql::Recordset students = records::loadStudents(records::studentsUnder(node_.code));
+  const sql::Recordset students = records::loadStudents(listedIn(node_.code));
   const QStringList codes = sql::codesIn(students, "mahs");
   seen_ = records::reductionsOf(codes);
   const grid::Grid::Loading loading(*grid_);

@@ -9,6 +9,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/persons/closedrecords.h"
+#include "rules/common/persons/listedstudents.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/recordfilters.h"
@@ -139,7 +140,7 @@ void udeListHosoSV::LoadHoSoList(Gender gender) {
   wholeList_ =
       gender == Gender::All && (gListChoice.recordKinds.isEmpty() || gListChoice.recordKinds.contains("TC"));
   const auto cohort = keepCohort(classes_);
-  listed_ = records::studentsUnder(BoPhanma_);
+  listed_ = listedIn(BoPhanma_);
   if (gender != Gender::All)
     listed_ = listed_ && Condition{"isnull(GioiTinh, 0) = ?", {gender == Gender::Male}};
   layOut(BoPhanma_, kColumns, {}, kBehindName);

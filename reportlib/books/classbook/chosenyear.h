@@ -1,7 +1,7 @@
 #pragma once
 #include "reportlib/books/listpage.h"
-#include "reportlib/core/kit/blocks.h"
 #include "rules/common/codes.h"
+#include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
 
 namespace books {
@@ -9,7 +9,7 @@ namespace books {
 /// The year of study that the user chose for the record book, from 1; nothing for the whole course.
 inline std::optional<int> chosenYear() {
   constexpr int kWholeCourse = 10;
-  const int year = kit::printOption("namsll", {}).toInt();
+  const int year = GetConfig("namsll").toInt();
   return year == kWholeCourse ? std::nullopt : std::optional(std::max(1, year));
 }
 

@@ -163,7 +163,7 @@ class ClassList : public List {
   };
   /// `cellsOf` gives those between the running number and the columns for handwriting.
   void addStudents(const Notes& notes, const std::function<Cells(const sql::Row&)>& cellsOf) {
-    const bool withFees = notes.fees && printOption("KTHP") == "1";
+    const bool withFees = notes.fees && GetConfig("KTHP") == "1";
     const bool onlyPaid = withFees && printOption("GhiChuHP") != "1";
     const bool withClass = printOption("ghichuten") == "1" || whom.className().isEmpty();
     const ExamNotes states = hasUnit() && printOption("ghichucam") == "1"

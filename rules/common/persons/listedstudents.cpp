@@ -29,12 +29,12 @@ QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed
   return read(listedIn(code, narrowed));
 }
 
-Condition listedIn(const QString& code, const Condition& narrowed) {
+Condition listedIn(const QString& code, const Condition& narrowed, bool withCancelled) {
   if (!isGroup(code)) return BuildHoSoFilter(code) && beginningWith(code.trimmed()) && narrowed;
-  const Condition members = Condition{"malopHP = ?", {code.trimmed()}} && shownMembers();
+  const QString members = withCancelled ? "malopHP = ?" : "malopHP = ? and isnull(Huy, 0) = 0";
   return BuildHoSoFilter(code) && narrowed &&
-         Condition{"udeHoSoSV.mahs in (select mahs from udeLopHocPhanCT where " + members.sql + ')',
-                   members.values};
+         Condition{"udeHoSoSV.mahs in (select mahs from udeLopHocPhanCT where " + members + ')',
+                   {code.trimmed()}};
 }
 
 QScopedValueRollback<QStringList> keepCohort(const QStringList& classes) {
@@ -50,10 +50,6 @@ QList<ListedStudent> listStudentsOfClasses(const QStringList& classes, const Con
   if (std::ranges::none_of(classes, [](const QString& code) { return kindOf(code) == CodeKind::Major; }))
     lists.cohorts.clear();
   return read(BuildHoSoFilter({}, lists) && anyOf(inClass) && narrowed);
-}
-
-Condition shownMembers() {
-  return GetConfig("nhomAnHuy", "1") == "1" ? Condition{"isnull(Huy, 0) = 0"} : Condition();
 }
 
 QSet<QString> whoCancelled(const QString& group) {

@@ -20,7 +20,8 @@ struct ListedStudent {
 /// `narrowed` is a condition on `udeHoSoSV`.
 QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed = {});
 /// The conditions of that list, by which its title says whether the scope leaves somebody out (`withScope`).
-Condition listedIn(const QString& code, const Condition& narrowed = {});
+/// Who has cancelled a study group is on no list of it but that of its members, which can show him.
+Condition listedIn(const QString& code, const Condition& narrowed = {}, bool withCancelled = false);
 /// For a window that lists the cohort it was opened for: until the block ends these are the chosen classes,
 /// whatever the tree has chosen by now. Where that is the same cohort, the tree knows its classes better.
 /// Without any the whole major is listed.
@@ -29,10 +30,7 @@ Condition listedIn(const QString& code, const Condition& narrowed = {});
 /// narrowed to the ticked ones.
 QList<ListedStudent> listStudentsOfClasses(const QStringList& classes, const Condition& narrowed = {});
 
-/// The members of study groups (`udeLopHocPhanCT`) whom its lists show: by a setting without those who have
-/// cancelled it.
-Condition shownMembers();
-/// Who has cancelled the study group: no teacher's list has him.
+/// Who has cancelled the study group.
 QSet<QString> whoCancelled(const QString& group);
 
 /// Without those of whom a list knows only the number.

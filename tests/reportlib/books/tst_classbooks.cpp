@@ -197,7 +197,7 @@ class TestClassBooks : public QObject {
   }
 
   void theChosenYearHoldsOnEveryPage() {
-    SetSettingDb("Options", "namsll", "2", Scope::User);
+    SetConfig("namsll", "2");
     QVERIFY(gReport().InSLL_Bia(class_).document.pageText(0).contains("Năm học: 2051-2052"));
     QVERIFY(gReport().InSLL_RL(class_, {}, 1).document.pageText(0).contains("HỌC KỲ: 3"));
     const auto naming = [](const QString& code) {
@@ -214,7 +214,7 @@ class TestClassBooks : public QObject {
     QVERIFY(pages::texts(gReport().InSLL_Bia(group).document).contains("Năm học:"));
     QCOMPARE(row(gReport().InSLL_DiemNam(class_, true, {}), kAn, 4), "|||7.0");
 
-    SetSettingDb("Options", "namsll", "10", Scope::User);
+    SetConfig("namsll", "10");
     QCOMPARE(naming(class_), QStringList());
     QVERIFY(gReport().InSLL_Bia(class_).document.pageText(0).contains("Năm học: 2050-2052"));
     QCOMPARE(row(gReport().InSLL_RL(class_, {}, 2), kAn, 3), "||x");

@@ -180,8 +180,8 @@ class TestExamLists : public QObject {
   }
 
   void statementsDoNotGrowWithTheList() {
-    for (const char* option : {"KTHP", "GhiChuHP", "ghichucam", "ghichuten", "ghichuCamthiTN"})
-      choose(option);
+    SetConfig("KTHP", "1");
+    for (const char* option : {"GhiChuHP", "ghichucam", "ghichuten", "ghichuCamthiTN"}) choose(option);
     const auto costs = [&](int count) {
       QList<qint64> all;
       for (const auto& [name, print] : papers(count)) {
@@ -213,7 +213,7 @@ class TestExamLists : public QObject {
         {{1, 1000}, {3, 3000}, {5, 5000}});
     db().exec("insert into udeChiTietHP (mahs, HocKy, Khoan, sotien, Thu) values (?, 3, '0', 3000, 1)",
               {student(2)});
-    choose("KTHP");
+    SetConfig("KTHP", "1");
     choose("SoDong", "2");
     chooseThisTerm("OptionsInnam", "51");
     chooseThisTerm("OptionsInhocky", "1");

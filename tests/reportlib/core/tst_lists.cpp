@@ -225,7 +225,7 @@ class TestLists : public QObject {
   /// unit.
   void leavesOutWhoOwesForTheTermOfTheirClass() {
     keep(examList());
-    SetConfig("OptionsKTHP", "1");
+    SetConfig("KTHP", "1");
     const auto [students, unit] = twoClasses();
     const int term =
         db().value("select lanhb from udeHocBong where mahp = ? and Malop = ?", {unit, students[0].left(10)})

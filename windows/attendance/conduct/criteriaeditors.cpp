@@ -4,7 +4,6 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
-#include "rules/common/settings.h"
 #include "windows/base/listfonts.h"
 #include "windows/lists/files/clipimport.h"
 
@@ -48,12 +47,8 @@ CriteriaEditor::CriteriaEditor(const QString& caption, const QString& command, c
   addChoices({{"Loại phiếu:", sets_}});
   setContent(grid_);
   connect(grid_, &grid::Grid::changed, this, [this](int row) { grid_->fitRow(row); });
-  connect(sets_, &ui::ComboList::chosen, this, [this](const ui::ComboItem& set) {
-    safely([&] {
-      showSet(set.key);
-      if (may(Right::Edit)) SetConfig("loairenluyen", set_);
-    });
-  });
+  connect(sets_, &ui::ComboList::chosen, this,
+          [this](const ui::ComboItem& set) { safely([&] { showSet(set.key); }); });
 }
 
 void CriteriaEditor::choose(const TreeChoice& node) {

@@ -149,8 +149,8 @@ void ResultPage::transfer() {
       [&](const Replacing& decided) {
         reasons = online::TransferQuizMarks(course, component_->currentKey(), marks, decided);
       },
-      "Chuyển điểm " + quizzes_.quizHeading() + "\nCột điểm: " + component_->current().text +
-          "\nChắc chắn chuyển điểm?");
+      "Chuyển điểm " + quizzes_.quizHeading() + "\nChuyển: " + source_->currentText() +
+          "\nCột điểm: " + component_->currentText() + "\nChắc chắn chuyển điểm?");
   if (reasons.isEmpty()) return;
   const QString count =
       QString("Không chuyển được điểm của %1/%2 học viên:\n").arg(reasons.size()).arg(marks.size());

@@ -68,10 +68,6 @@ QCheckBox* StudentListWindow::makeBox(const char* name, const QString& caption,
   return box;
 }
 
-void StudentListWindow::remember(const QString& key, const QString& value) const {
-  if (may(Right::Edit)) SetConfig(key, value);
-}
-
 QList<grid::Column> StudentListWindow::studentColumns() {
   // clang-format off
   return {{"~stt",     "TT",                                36,  Cell::RowNumber, grid::Centred},
@@ -191,7 +187,7 @@ void StudentListWindow::toggleMarkFilter(const QString& tool) {
   if (!answer || answer->trimmed().isEmpty()) return;
   const std::optional<double> limit = sys::parseNumber(*answer);
   if (!limit) throw Refusal("Điểm để lọc phải là một số.");
-  if (*limit > 0) remember("diemlocdanhsach", sys::formatNumber(*limit, {}));
+  if (*limit > 0 && may(Right::Edit)) SetConfig("diemlocdanhsach", sys::formatNumber(*limit, {}));
   markFilter_ = {tool, grid_->columnAt(column).key, *limit};
   setTicked(tool, true);
 }

@@ -25,11 +25,9 @@ class StudentListWindow : public ChildWindow {
   void setTicked(const QString& tool, bool ticked);
   bool isToolDown(const QString& tool) const { return ticked_.contains(tool); }
 
-  /// A drop-down list that keeps its last choice under `name`, and what choosing in it does.
+  /// A drop-down list, and what choosing in it does.
   ui::ComboList* makeList(const char* name, std::function<void()> chosen = {});
   QCheckBox* makeBox(const char* name, const QString& caption, std::function<void()> clicked = {});
-  /// Keeps a choice for the whole school, unless the user may only read here.
-  void remember(const QString& key, const QString& value) const;
 
   static QList<grid::Column> studentColumns();
   /// Empties the list and gives it the student's columns and these behind them.
