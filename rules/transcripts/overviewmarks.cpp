@@ -95,9 +95,9 @@ UnitSummary GetDiemMax(const StudentMarks& student, const QString& unit) {
 }
 
 UnitSummary GetDiemLan1(const StudentMarks& student, const QString& unit) {
-  const UnitMarks& aside = student.marks(unit, true);
-  const UnitMarks& rows = aside.empty() || studiesAgain(student, unit) ? student.marks(unit) : aside;
-  const std::optional<double> first = highest(rows, {Lan::FirstAverage});
+  const bool aside = !student.marks(unit, true).empty() && !studiesAgain(student, unit);
+  const UnitMarks& rows = student.marks(unit, aside);
+  const std::optional<double> first = LayDiemMon22(student, unit, aside).mark(Lan::FirstAverage);
   return summaryOf(rows, highest(rows, {Lan::First}), first ? first : highest(rows, {Lan::Final}));
 }
 

@@ -191,6 +191,17 @@ class TestAverages : public QObject {
     c.major->formulas["KC01"].rows = {{"KD01", "", "0.0", Lan::First}};
     QCOMPARE(GetDiemMon(c.student, c.lastUnit(), MarkKind::FirstAverage).text(), "3.0");
     QCOMPARE(LayDiemMon22(c.student, c.lastUnit())[Lan::FirstAverage], 3.0);
+    // Without tests the formula makes too little of one exam, but a retake tells.
+    c.add({{Lan::First, 8}, {Lan::FirstAverage, 4.8}, {Lan::Final, 8}});
+    const auto firstAverages = [&] {
+      return QList{GetDiemMon(c.student, c.lastUnit(), MarkKind::FirstAverage).number(),
+                   LayDiemMon22(c.student, c.lastUnit())[Lan::FirstAverage]};
+    };
+    QCOMPARE(firstAverages(), (QList{8.0, 8.0}));
+    for (const int lan : {Lan::Second, Lan::Assessment}) {
+      c.add({{Lan::First, 8}, {lan, 8}, {Lan::FirstAverage, 4.8}, {Lan::Final, 8}});
+      QCOMPARE(firstAverages(), (QList{4.8, 4.8}));
+    }
     QCOMPARE(GetDiemLonNhat("4/7"), 7.0);
     QCOMPARE(GetDiemLonNhat(""), 10.0);
   }

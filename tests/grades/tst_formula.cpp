@@ -176,6 +176,39 @@ class TestFormula : public QObject {
     QTEST(read.join(' ') + (judgedAnew ? "!" : ""), "read");
   }
 
+  // What equals an average beside it the formula has made, maybe of marks that were corrected since.
+  void storedFinalMarks_data() {
+    QTest::addColumn<QString>("stored");
+    QTest::addColumn<QString>("final");  // computed anew by the sheet, and with marks from the web
+    // clang-format off
+    QTest::newRow("lifted by the board")        << "KD00=5 KD01=4 KD98=6 KD99=4.8"            << "4.8 5";
+    QTest::newRow("and the exam corrected")     << "KD00=5 KD01=8 KD98=6 KD99=4.8"            << "7.2 7.2";
+    QTest::newRow("and a retake taken back")    << "KD00=5 KD01=3 KD97=4.8 KD98=6 KD99=4.2"   << "4.2 4.2";
+    QTest::newRow("without tests")              << "KD00=8 KD01=8 KD99=4.8"                   << "8 8";
+    QTest::newRow("from an old book")           << "KD00=5.6 KD01=7"                          << "5.6 5.6";
+    QTest::newRow("exam before the tests")      << "KD00=4.2 KD01=6 KD99=4.2"                 << "3.6 3.6";
+    QTest::newRow("which are there now")        << "KD00=4.2 KD01=7 KD99=4.2 KDZZ1=8"         << "7.4 7.4";
+    QTest::newRow("third sitting")              << "KD00=4.4 KD01=4 KD02=3 KD03=7 KD97=3.8 KD98=5 KD99=4.4" << "6.2 6.2";
+    QTest::newRow("that was taken back")        << "KD00=6.2 KD01=4 KD02=3 KD97=3.8 KD98=5 KD99=4.4"        << "4.4 4.4";
+    QTest::newRow("brought along, beside a 0")  << "KD00=7 KD01=0 KDZZ1=5"                    << "7 7";
+    QTest::newRow("after a retake elsewhere")   << "KD00=6 KD01=0 KD99=4.2 KDZZ1=5"           << "6 6";
+    QTest::newRow("a 0 in place of a mark")     << "KD00=7.2 KD01=0 KD98=6 KD99=7.2 KDZZ1=6"  << "2.4 2.4";
+    QTest::newRow("failed, and studied again")  << "KD00=3 KD01=8 KDZZ1=6"                    << "7.2 7.2";
+    // clang-format on
+  }
+  void storedFinalMarks() {
+    QFETCH(QString, stored);
+    QStringList finals;
+    for (const bool fromWeb : {false, true}) {
+      Marks marks;
+      for (const QString& mark : stored.split(' '))
+        marks[mark.section('=', 0, 0)] = mark.section('=', 1).toDouble();
+      RowFormulas(usualSet()).recomputeStored(marks, kPass, nullptr, fromWeb);
+      finals += shown(marks, "KD00");
+    }
+    QTEST(finals.join(' '), "final");
+  }
+
   // Where parts make the sitting, two zeros are a result.
   void computedSittings() {
     const FormulaSet set{

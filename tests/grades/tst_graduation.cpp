@@ -184,6 +184,12 @@ class TestGraduation : public QObject {
     QCOMPARE(result.failed, 1);  // the topic makes up for the exams, not for the course unit
     QCOMPARE(result.list, "M1(4);M2(4);");
     QCOMPARE(result.value, 6.2);  // (4.3 x 3 + 18) / 5
+    // Of a unit from before the program there are the final mark and, after a retake, the first average.
+    for (const double first : {4.2, 6.0}) {
+      c.add({{Lan::FirstAverage, first}, {Lan::Final, 6}});
+      c.student.units[c.lastUnit()].back().alone = true;
+    }
+    QCOMPARE(TinhDiemTBToanKhoaTN(c.student).list, "M1(4);M2(4);M3(4.2);");
   }
 
   void admission() {

@@ -520,6 +520,32 @@ class StoredFigures : public QObject {
     QCOMPARE(taught.stored(0), "KD01=7 KD10=7.8 KD98=9 KD99=7.8 KDZZ0=10 KDZZ1=8");
   }
 
+  /// Of a mark that its teacher takes back nothing is left; what the office typed for others stays.
+  void marksAreTakenBackOnTheWeb() {
+    const Taught taught;
+    const MarkEntry entry = sheetOf(taught);
+    const auto& [absent, lifted, brought, exempt] =
+        std::tie(taught.students[0], taught.students[1], taught.students[2], taught.students[3]);
+    storeMarks(entry, {{absent, "KDZZ0", 6}, {absent, "KD01", 8}, {lifted, "KD98", 6}, {lifted, "KD01", 4}});
+    storeMarks(entry, {{lifted, "KD10", 5}, {brought, "KD10", 7}, {exempt, "KD10", 8}});
+    saveRegister({{exempt, taught.unit, [](RegisterEntry& one) { one.state = kExempt; }}});
+    db().exec("delete from udediem10101 where mahs = ? and mahp = ? and maheso = 'KD01'",
+              {absent, taught.unit});
+    for (const QString& student : {brought, exempt})
+      for (const auto& [column, lan, mark] : {std::tuple("KDZZ0", kTestLan, 5), {"KD01", Lan::First, 0}})
+        db().exec("insert into udediem10101 (mahs, mahp, maheso, lan, diem) values (?, ?, ?, ?, ?)",
+                  {student, taught.unit, column, lan, mark});
+    TinhLaiDiemLop(taught.students, {taught.unit}, false, nullptr, {}, true);
+    QCOMPARE(taught.stored(0), "KDZZ0=6");
+    QCOMPARE(taught.stored(1), "KD01=4 KD10=5 KD98=6 KD99=4.8");
+    QCOMPARE(taught.stored(2), "KD01=0 KD10=7 KDZZ0=5");
+    QCOMPARE(taught.stored(3), "KD01=0 KD10=8 KDZZ0=5");
+    recomputeMarks(entry, {brought});
+    QCOMPARE(taught.stored(2), "KD01=0 KD10=7 KDZZ0=5");
+    const MarkBook book = loadMarks({brought});
+    QCOMPARE(GetDiemMon(*book.find(brought), taught.unit, MarkKind::FirstAverage).number(), 7.0);
+  }
+
   /// Pasted back beside a corrected mark, averages from the sheet's list would stand like typed ones. So
   /// would the mean of the first tests beside a 0 for absences, when more come.
   void whatFollowsFromMarksOfTheWebIsNoEntry() {

@@ -56,6 +56,17 @@ bool isTested(const StudentMarks& student, const QString& unit) {
   return !formula || formula->ofWeight(Lan::Assessment);
 }
 
+/// The first average tells nothing without the mean of the tests: who has sat the exam once has his final
+/// mark in its place. Sheets judge by what they show.
+bool lacksFirstAverage(const StudentMarks& student, const QString& unit, const UnitMarks& rows) {
+  const auto mark = [&](int lan) {
+    const MarkRow* row = rowOf(rows, lan);
+    return row && !(row->computed && row->value == 0) ? row->value : std::nullopt;
+  };
+  return student.rules && !mark(Lan::Assessment) && mark(Lan::Final) && mark(Lan::First) > 0 &&
+         !mark(Lan::Second) && !mark(Lan::Third) && (isTested(student, unit) || !mark(Lan::FirstAverage));
+}
+
 }  // namespace
 
 QString shownMark(std::optional<double> mark, const QString& pattern) {
@@ -68,6 +79,8 @@ Mark GetDiemMon(const StudentMarks& student, const QString& unit, MarkKind kind,
   if (kind == MarkKind::FirstAverage && !keepsFirstAverage(student, unit)) kind = MarkKind::Final;
   const UnitMarks& rows = student.marks(unit, aside);
   Mark mark = GetDiemMon(rows, kind, aside);
+  if (kind == MarkKind::FirstAverage && lacksFirstAverage(student, unit, rows))
+    mark.value = GetDiemMon(rows, MarkKind::Final, aside).value;
   if (kind == MarkKind::FirstSitting && !mark.value && !isExamined(student, unit)) {
     mark = GetDiemMon(rows, MarkKind::Final, aside);
     mark.fromFinal = true;
@@ -140,23 +153,27 @@ SittingMarks LayDiemMon22(const StudentMarks& student, const QString& unit, bool
   std::optional<double> highest;  // mark of the highest sitting: the final one when there is one
   bool other = false;
   const UnitMarks& rows = student.marks(unit, aside);
+  const MarkRow* final = rowOf(rows, Lan::Final);
+  const bool alone = final && final->alone && final->value > 0;
   for (const int lan : {Lan::Final, Lan::FirstAverage, Lan::Assessment, Lan::AfterRetake, Lan::Third,
                         Lan::Second, Lan::First}) {
+    if (alone && lan != Lan::Final && lan != Lan::FirstAverage) break;
     const MarkRow* row = rowOf(rows, lan);
     if (!row || !row->value) continue;
     marks.set(lan, row->value);
     if (lan == Lan::Final) marks.result = row->result;
     if (!highest) highest = row->value;
-    if (lan != Lan::Final && *row->value > 0) other = true;
-    if (row->alone && *row->value > 0) break;
+    if (lan != Lan::Final && *row->value > 0) other = !alone;
   }
   if (highest.value_or(0) > 0 && !other) {
     marks.finalOnly = true;
-    for (const int lan : {Lan::First, Lan::Assessment, Lan::FirstAverage}) marks.set(lan, highest);
+    for (const int lan : {Lan::First, Lan::Assessment, Lan::FirstAverage})
+      if (marks[lan] <= 0) marks.set(lan, highest);
     for (const int lan : {Lan::Second, Lan::Third, Lan::AfterRetake})
       if (marks.mark(lan)) marks.set(lan, highest);
   }
-  if (!keepsFirstAverage(student, unit)) marks.set(Lan::FirstAverage, marks.mark(Lan::Final));
+  if (!keepsFirstAverage(student, unit) || lacksFirstAverage(student, unit, rows))
+    marks.set(Lan::FirstAverage, marks.mark(Lan::Final));
   if (!marks.mark(Lan::First) && !isExamined(student, unit)) marks.set(Lan::First, marks.mark(Lan::Final));
   if (!marks.mark(Lan::Assessment))
     marks.needsTests = isTested(student, unit) && !GetDiemMon(rows, MarkKind::Final, aside).passes();

@@ -43,7 +43,8 @@ QString shownMark(std::optional<double> mark, const QString& pattern);
 
 /// One mark of a course unit. `aside` reads the set-aside first attempt of a re-studied unit. A final mark
 /// entered alone also serves as first sitting and first average, as that of a unit without an exam does; and
-/// as the latter where the unit's formula has none. A computed 0 of a sitting is no sitting.
+/// as the latter where the unit's formula has none, or who sat the exam once has no mean of the tests. A
+/// computed 0 of a sitting is no sitting.
 Mark GetDiemMon(const StudentMarks& student, const QString& unit, MarkKind kind, bool aside = false);
 Mark GetDiemMon(const UnitMarks& rows, MarkKind kind, bool aside = false);
 
@@ -74,7 +75,9 @@ class SittingMarks {
   /// Of the final mark. Where a school leaves the pass marks of regulation 22 aside, so it does what they
   /// bring.
   QString result;
-  bool finalOnly = false;  ///< the final mark was entered alone; it was copied into the other places
+  /// The final mark was entered alone, or with the first average of who had to sit again; it was copied into
+  /// the other places.
+  bool finalOnly = false;
   bool needsTests = true;  ///< the unit has tests, and he hasn't passed it without
 
  private:

@@ -16,11 +16,12 @@ struct FormulaFailure {
 };
 
 /// Recomputes the marks of the students in the course units as their sheets do, judges the rows anew, and
-/// stores what differs, in one transaction. Final marks that stand alone and those by elementary formulas
-/// stay as they are. What was stored before the exam goes, and so do zeros for absences that today's rules
-/// allow. `withSetAside` includes the first attempts of units that are studied again. `changedMarks` takes
-/// the number of marks that changed or only got another result. With `isWanted`, not every unit is recomputed
-/// for every student. `fromWeb` as `UnitSheet::recompute` takes it.
+/// stores what differs, in one transaction. Final marks that were brought along, or typed beside an exam
+/// without tests, and those by elementary formulas stay as they are. What was stored before the exam goes,
+/// and so do zeros for absences that today's rules allow. `withSetAside` includes the first attempts of units
+/// that are studied again. `changedMarks` takes the number of marks that changed or only got another result.
+/// With `isWanted`, not every unit is recomputed for every student. `fromWeb` as `UnitSheet::recompute` takes
+/// it.
 QList<FormulaFailure> TinhLaiDiemLop(
     const QStringList& students, const QStringList& units, bool withSetAside, int* changedMarks = nullptr,
     const std::function<bool(const QString& student, const QString& unit)>& isWanted = {},

@@ -473,6 +473,15 @@ QString UnitSheet::replacedBy(const QString& student, const MarkColumn& column,
   return {};
 }
 
+void UnitSheet::takeBackAverages(const QString& student) {
+  Marks left = rows_->marks(student, unit_);
+  if (line(student).state == Process::Exempt || !formulas_.leaveOutTakenBack(left)) return;
+  change(student, [&](Marks& marks, double) {
+    marks = left;
+    return true;
+  });
+}
+
 void UnitSheet::recompute(const QString& student, QHash<QString, QString>* failures, bool fromWeb) {
   change(student, [&](Marks& marks, double passMark) {
     return formulas_.recomputeStored(marks, passMark, failures, fromWeb);
@@ -484,7 +493,7 @@ void UnitSheet::recomputeFirstStudy(const QString& student, QHash<QString, QStri
   if (!line.studiesAgain) return;
   const Marks before = rows_->marks(student, unit_, true);
   line.firstStudy = before;
-  formulas_.recompute(line.firstStudy, examPassMark(student), failures);
+  formulas_.recomputeStored(line.firstStudy, examPassMark(student), failures, false);
   for (const MarkColumn& column : std::as_const(columns_))
     if (const auto mark = markOf(line.firstStudy, column.key); mark != markOf(before, column.key))
       rows_->put(student, kSetAside, column.key + ' ' + unit_, column.lan(), mark);

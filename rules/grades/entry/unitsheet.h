@@ -132,8 +132,10 @@ class UnitSheet {
   /// trail.
   QStringList takeBackZeros(const QString& student,
                             const std::function<bool(const MarkColumn&)>& isOpen = {});
-  /// `failures` takes the components whose formulas have no value, each with the reason. `fromWeb` computes
-  /// the mean of the tests anew, too, as they may have been corrected there.
+  /// Empties the averages of an exam whose mark was taken back on the web, unless the student is exempt.
+  void takeBackAverages(const QString& student);
+  /// `failures` takes the components whose formulas have no value, each with the reason. `fromWeb` as
+  /// `RowFormulas::recomputeStored` takes it.
   void recompute(const QString& student, QHash<QString, QString>* failures = nullptr, bool fromWeb = false);
   /// The same for the set-aside marks of a first study.
   void recomputeFirstStudy(const QString& student, QHash<QString, QString>* failures = nullptr);

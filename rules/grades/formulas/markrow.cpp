@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "rules/grades/book/marks.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -147,6 +148,10 @@ bool RowFormulas::enter(Marks& marks, const QString& key, std::optional<double> 
 }
 
 bool RowFormulas::recompute(Marks& marks, double passMark, QHash<QString, QString>* failures) const {
+  if (needsNoExam(marks)) {
+    TinhDiemTBKiemTra(marks, {});
+    return true;
+  }
   const bool typed = hasTypedMark(marks);
   const Marks given = !typed || awaitsExam(marks) ? this->given(marks, passMark) : Marks();
   bool computed = true;
@@ -161,12 +166,39 @@ bool RowFormulas::recompute(Marks& marks, double passMark, QHash<QString, QStrin
 
 bool RowFormulas::recomputeStored(Marks& marks, double passMark, QHash<QString, QString>* failures,
                                   bool fromWeb) const {
+  const Marks before = marks;
   const auto isTest = [](const QString& key) { return testCoefficient(key) > 0; };
   if (fromWeb && std::any_of(marks.keyBegin(), marks.keyEnd(), isTest)) marks.remove(mean_.component);
   const bool hadMean = marks.contains(mean_.component);
   const bool computed = recompute(marks, passMark, failures);
   if (!hadMean && awaitsExam(marks)) marks.remove(mean_.component);
+  if (const QString final = keyOf(Lan::Final); keepsFinal(before, marks, fromWeb))
+    marks[final] = before[final];
   return computed;
+}
+
+bool RowFormulas::keepsFinal(const Marks& before, const Marks& now, bool fromWeb) const {
+  const auto final = markOf(before, keyOf(Lan::Final)), made = markOf(now, keyOf(Lan::Final));
+  if (!final || !made || isMade(*final, before)) return false;
+  const QString averages[] = {keyOf(Lan::FirstAverage), keyOf(Lan::AfterRetake)};
+  const bool isSatSince = !before.contains(averages[bestSitting(now) > 0]);
+  if (fromWeb && isSatSince && *final < *made) return false;
+  const auto isAsBefore = [&](const QString& key) {
+    return !before.contains(key) || markOf(now, key) == markOf(before, key);
+  };
+  const bool lacksTests = !mean_.component.isEmpty() && !now.contains(mean_.component);
+  return lacksTests || (fromWeb && isAsBefore(mean_.component) && std::ranges::all_of(averages, isAsBefore));
+}
+
+bool RowFormulas::leaveOutTakenBack(Marks& marks) const {
+  const auto final = markOf(marks, keyOf(Lan::Final));
+  // What stands alone was brought along, and so was more than an exam can give.
+  const bool isAlone = !mean_.component.isEmpty() && !hasTypedMark(marks);
+  if (!final || isAlone || !awaitsExam(marks) || !equalsAverage(*final, marks) ||
+      *final > highestFinal(marks))
+    return false;
+  for (const int lan : {Lan::FirstAverage, Lan::AfterRetake, Lan::Final}) marks.remove(keyOf(lan));
+  return true;
 }
 
 bool RowFormulas::complete(UnitMarks& rows, double passMark) const {
@@ -268,6 +300,40 @@ bool RowFormulas::awaitsExam(const Marks& marks) const {
          !isSat(Lan::Third, marks);
 }
 
+bool RowFormulas::needsNoExam(const Marks& marks) const {
+  const double final = marks.value(keyOf(Lan::Final));
+  if (final < kPass || !set_.isExamined() || awaitsExam(marks) || isMade(final, marks)) return false;
+  const Marks made = computed(marks, 0);
+  const auto isPassedOver = [&](int sitting) { return made.value(keyOf(sitting)) <= 0; };
+  // A mark that somebody has typed over the formula's stands beside the average that it made.
+  const auto average = markOf(marks, keyOf(Lan::FirstAverage));
+  return std::ranges::all_of(std::array{Lan::First, Lan::Second, Lan::Third}, isPassedOver) &&
+         (!average || average != markOf(made, keyOf(Lan::FirstAverage)));
+}
+
+bool RowFormulas::equalsAverage(double final, const Marks& marks) const {
+  const FormulaRow* row = set_.ofWeight(Lan::Final);
+  return std::ranges::any_of(std::array{Lan::FirstAverage, Lan::AfterRetake}, [&](int lan) {
+    const auto average = markOf(marks, keyOf(lan));
+    return average && rounded(*average, *row) == rounded(final, *row);
+  });
+}
+
+double RowFormulas::highestFinal(const Marks& marks) const {
+  Marks best{{keyOf(Lan::First), 10}};
+  if (const auto mean = markOf(marks, mean_.component)) best.insert(mean_.component, *mean);
+  return computed(best, 0).value(keyOf(Lan::Final));
+}
+
+bool RowFormulas::isMade(double final, const Marks& marks) const {
+  if (equalsAverage(final, marks)) return true;
+  const Marks made = computed(marks, 0);
+  const bool retakesTell = made.contains(keyOf(Lan::AfterRetake)) && !set_.ofWeight(Lan::Third);
+  const bool averagesTell = equalsAverage(made.value(keyOf(Lan::Final)), made) &&
+                            (retakesTell || !made.contains(keyOf(Lan::Second)));
+  return !averagesTell && final <= highestFinal(marks);
+}
+
 Marks RowFormulas::computed(Marks marks, double passMark) const {
   for (const FormulaRow& average : averages_) marks.remove(average.component);
   const Tests tests = TinhDiemTBKiemTra(marks, {});
@@ -304,7 +370,7 @@ bool RowFormulas::leaveOutAwaited(UnitMarks& rows) const {
   };
   if (std::ranges::none_of(rows, isAverage) || std::ranges::any_of(rows, isSitting)) return false;
   Marks marks = marksIn(rows);
-  if (!awaitsExam(marks)) return false;
+  if (!awaitsExam(marks) && !needsNoExam(marks)) return false;
   leaveOutAwaited(marks);
   const auto left = std::erase_if(rows, [&](const MarkRow& row) {
     return isAverage(row) && !marks.contains(columnKey(row.component)) && row.result != kExemptResult;

@@ -51,11 +51,16 @@ class RowFormulas {
   /// The same for marks of which tests may come from the web, and no mean with them. A stored one stands like
   /// a typed one when more come, so none is added before the exam. `fromWeb` says that they have: theirs is
   /// computed anew.
+  ///
+  /// A final mark that the formula hasn't made stays where the tests are missing, and `fromWeb` also while
+  /// the averages beside it come out as they were.
   bool recomputeStored(Marks& marks, double passMark, QHash<QString, QString>* failures, bool fromWeb) const;
   /// Whether a sitting that is computed from parts, or a part that is, has a mark that they don't make: they
   /// are missing. It was typed or brought along, and counts like a typed one until a part is entered. A 0 may
   /// stand for no sitting.
   bool isWhole(const QString& key, const Marks& marks) const;
+  /// Empties the averages of an exam whose mark was taken back on the web. Gives whether there were any.
+  bool leaveOutTakenBack(Marks& marks) const;
   /// From the web come tests and exams alone, also of retakes. Puts beside a student's rows what the formula
   /// makes of them, and gives whether that has a result which isn't stored. Marks from a sheet stay as they
   /// are.
@@ -96,6 +101,15 @@ class RowFormulas {
   bool isComplete(const UnitMarks& rows) const;           ///< has these already; quickly told
   bool isOfFirstSitting(double final, Marks made) const;  ///< made by the formula, without a later retake
   bool awaitsExam(const Marks& marks) const;  ///< the unit has one, and the row no mark of a sitting
+  /// Who has brought a pass along may have a 0 for the exam that he needn't sit.
+  bool needsNoExam(const Marks& marks) const;
+  /// The formula has made the stored final mark, if only of marks that have changed since: it equals an
+  /// average beside it. Where averages don't tell, such as after a third sitting, it may be whatever an exam
+  /// can give. Any other final mark was typed or brought along.
+  bool isMade(double final, const Marks& marks) const;
+  bool equalsAverage(double final, const Marks& marks) const;
+  double highestFinal(const Marks& marks) const;  ///< with the stored mean of the tests
+  bool keepsFinal(const Marks& before, const Marks& now, bool fromWeb) const;
   void leaveUntilExam(Marks& marks, const Marks& given) const;
   int bestSitting(const Marks& marks) const;
   Tests TinhDiemTBKiemTra(Marks& marks, const QString& edited) const;

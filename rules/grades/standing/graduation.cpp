@@ -209,7 +209,8 @@ GraduationAverage TinhDiemTBToanKhoaTN(const StudentMarks& student, Period perio
                                                           : Lan::Final;
     const double shown = marks[course.conditional ? Lan::Final : firstResult];
     const bool failedOnce = isRestudied(student, course.code) || shown < kPass || !passed;
-    if (failedOnce && (course.conditional || !marks.finalOnly)) {
+    const bool isOnlyMark = marks.finalOnly && shown == marks[Lan::Final];
+    if (failedOnce && (course.conditional || !isOnlyMark)) {
       ++result.listed;
       result.list += course.label() + u'(' + sys::formatNumber(shown, {}) + ");";
     }
