@@ -774,6 +774,8 @@ class Transcripts : public QObject {
                         {code + "02", "Chuyển nhóm: Buộc thôi học"})
                  .integer(),
              1);
+    const Window review = readWindow("ql_bdiem", code, kYear1, "loadxet");  // tells whom, and why
+    QCOMPARE(cells(review, code + "02", "TBCNaM"), "0.00");
   }
 
   void aYearThatIsNotOverHasNoResults() {
