@@ -14,6 +14,7 @@
 #include "rules/common/texts/classtexts.h"
 #include "rules/records/archive.h"
 #include "sql/lock.h"
+#include "system/numberformat.h"
 
 namespace transcripts {
 namespace {
@@ -29,6 +30,26 @@ constexpr char kWording[] = "Thaythehoctiep";
 QString lastSchoolYear(const QString& student, Period period) {
   const int term = period.isWholeCourse() ? GetSoHocKyNganh(student) : lastTerm(period);
   return GetNamHocFromMaLop(student, std::max(term, 1));
+}
+
+/// A year by which somebody is dismissed goes on telling why, though he may have sat none of its last exams.
+void saveWhatDecided(const grades::MarkBook& book, const QStringList& students, Period year) {
+  QList<grades::TranscriptResult> results;
+  for (const QString& code : students) {
+    const grades::StudentMarks* student = book.find(code);
+    if (!student || student->results->find(code, grades::ResultKind::Year, year.number())) continue;
+    const Figures figures = computedFigures(*student, {.period = year});
+    if (figures.average)
+      results.append({.student = code,
+                      .xeploai1 = figures.firstRank.item,
+                      .xepLoaiso = int(figures.rank.code),
+                      .xepLoai = figures.rank.name,
+                      .DiemTB = sys::formatNumber(*figures.average, figures.pattern),
+                      .ketqua = figures.result,
+                      .computed = {{"ketqua", figures.result}}});
+  }
+  grades::FillXepLoaiColumns(results, grades::ResultKind::Year, year.number(),
+                             grades::StoredResults(students));
 }
 
 }  // namespace
@@ -73,9 +94,11 @@ int archiveByDecision(const QStringList& students, const Decision& decision, con
        StudentRows(students, "select mahs from udeHoSoSV where isnull(luu, 0) = 0 and mahs %1"))
     coming += row.text(0).trimmed();
   Remarks staying = records::notForArchiving(coming, decision.reason);
-  for (const grades::StudentMarks& student : grades::loadMarks(coming))
+  const grades::MarkBook book = grades::loadMarks(coming);
+  for (const grades::StudentMarks& student : book)
     if (grades::isOpen(student, decision.period)) staying.insert(student.code, "chưa có điểm thi");
   storeWithout(staying, coming);
+  if (decision.period.isYear()) saveWhatDecided(book, coming, decision.period);
   std::map<QString, QStringList> bySchoolYear;
   for (const QString& student : std::as_const(coming))
     bySchoolYear[lastSchoolYear(student, decision.period)] << student;

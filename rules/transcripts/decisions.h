@@ -24,7 +24,8 @@ struct Decision {
   QString history;  ///< the line in the study history
 };
 /// Moves students to the archive, and tells how many: whoever is there already stays as he is, and who fails
-/// is no graduate. Leaves out and names those for whom the period of the decision isn't over.
+/// is no graduate. Leaves out and names those for whom the period of the decision isn't over. The results of
+/// a school year are saved, as far as they aren't yet.
 int archiveByDecision(const QStringList& students, const Decision& decision, const QString& command);
 
 /// The school's choices about how results are reviewed; the fields carry the names of their settings.

@@ -774,6 +774,8 @@ class Transcripts : public QObject {
                         {code + "02", "Chuyển nhóm: Buộc thôi học"})
                  .integer(),
              1);
+    const Window review = readWindow("ql_bdiem", code, kYear1, "loadxet");  // tells whom, and why
+    QCOMPARE(cells(review, code + "02", "TBCNaM"), "0.00");
   }
 
   void aYearThatIsNotOverHasNoResults() {
@@ -858,7 +860,8 @@ class Transcripts : public QObject {
     QVERIFY2(answers.shown.last().contains("2 sinh viên"), qPrintable(answers.shown.last()));
   }
 
-  /// The exams that he never sat would count as 0. What was saved before he left stands.
+  /// The exams that he never sat would count as 0. Who was still there by what was saved, or sat later exams,
+  /// has what he had.
   void whoLeftBeforeATermsEndHasNoResultsOfIt() {
     Answers answers;
     const QString code = addTranscriptClass("21"), left = addStudent(code, 8.5);
@@ -885,7 +888,15 @@ class Transcripts : public QObject {
     archive(false);
     QCOMPARE(save(), 3);
     archive(true);
-    QCOMPARE(shown(), "8.50|6.07|Trung bình khá|Học tiếp, |, 01 03 02");
+    const QString toTheEnd = "8.50|6.07|Trung bình khá|Học tiếp, |, 01 03 02";
+    QCOMPARE(shown(), toTheEnd);
+    QCOMPARE(cells(readWindow("ql_bdiem", code, "Học kỳ 2"), left, "DTB"), "0.00");
+    db().exec("delete from udeKetQua where mahs = ?", {left});
+    QCOMPARE(shown(), "8.50|||, |, 01 02");
+    db().exec("insert into udeHocPhan (mahp, TenHP, heso) values ('9990006', 'Karate', 1)");
+    db().exec("insert into udeNganh_HocPhan (manganh, mahp, tuChon) values ('10101', '9990005', '9990006')");
+    addMarks(left, "9990006", 7, 7, 7);  // in place of the last term's
+    QCOMPARE(shown().section(", ", 0, 0), toTheEnd.section(", ", 0, 0));
   }
 
   void conductIsCountedByTheScaleThatRanked() {

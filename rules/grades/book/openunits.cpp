@@ -3,7 +3,6 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/runningyear.h"
-#include "rules/grades/book/periods.h"
 #include "rules/grades/results/storedresults.h"
 
 namespace grades {
@@ -24,18 +23,24 @@ bool hasOpenUnits(const StudentMarks& student, Period period) {
                              [&](const PlannedUnit& planned) { return isOpenFor(student, planned, period); });
 }
 
-/// The exams that he never sat would count as 0. Whoever has a result that the office saved was there:
-/// nothing is saved for those who have left.
+/// The exams that he never sat would count as 0. Whoever sat some of the period's last term or a later one
+/// was there, and of whom the office has saved a result that this term belongs to.
 bool leftBeforeEnd(const StudentMarks& student, Period period) {
-  if (!student.archived || !student.unfinished || !student.results ||
-      student.results->find(student.code, resultKindOf(period), period.number()))
-    return false;
+  if (!student.archived || !student.unfinished || !student.results) return false;
   int last = 0;
   for (const PlannedUnit& planned : student.rules->plan)
     if (period.holds(planned.term)) last = std::max(last, planned.term);
-  return last > 0 && std::ranges::none_of(student.rules->plan, [&](const PlannedUnit& planned) {
-           return planned.term == last && hasSat(student, planned.course.code);
-         });
+  const auto isSaved = [&](ResultKind kind, int number) {
+    return student.results->find(student.code, kind, number) != nullptr;
+  };
+  const auto hasSatIt = [&](const PlannedUnit& planned) {
+    const QString& code = planned.course.code;
+    return planned.term >= last &&
+           std::ranges::any_of(student.major().substitutes.value(code, {code}),
+                               [&](const QString& unit) { return hasSat(student, unit); });
+  };
+  return last > 0 && !isSaved(ResultKind::Term, last) && !isSaved(ResultKind::Year, (last + 1) / 2) &&
+         !isSaved(ResultKind::Course, 0) && std::ranges::none_of(student.rules->plan, hasSatIt);
 }
 
 }  // namespace
