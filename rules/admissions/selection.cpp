@@ -43,15 +43,20 @@ QStringList yearsWithBooks() {
       "select distinct substring(Malop, 6, 2) from udeLop where Malop like '2%' and len(NhomSoGB) > 0"));
 }
 
-/// Whoever has none yet, or has come from another group with one that isn't from his group's book. `g` is his
-/// group.
+/// Whoever has none yet, or has brought one along that isn't from his group's book. `g` is his group. That
+/// may have had another book before: those who have always been there have numbers from it.
 Condition needsNumber() {
   QList<Condition> cases{{"isnull(udeHoSoSV.SoGiayBao, 0) = 0"}};
-  if (db().tableExists("udeMaCu"))
-    cases += Condition{
-        "g.NhomSoGB <> '' and g.NhomSoGB <> isnull(udeHoSoSV.NhomSoGB, '') and exists (select 1 from udeMaCu "
-        "r where r.IDHoSo = udeHoSoSV.ID and len(r.Ma) = 12 and r.Ma like '2%' and "
-        "left(r.Ma, 10) <> left(udeHoSoSV.mahs, 10))"};
+  if (db().tableExists("udeMaCu")) {
+    const QString hasCome =
+        "exists (select 1 from udeMaCu r where r.IDHoSo = %1.ID and len(r.Ma) = 12 and r.Ma like '2%' and "
+        "left(r.Ma, 10) <> left(%1.mahs, 10))";
+    cases += Condition{"g.NhomSoGB <> '' and g.NhomSoGB <> isnull(udeHoSoSV.NhomSoGB, '') and " +
+                       hasCome.arg("udeHoSoSV") +
+                       " and not exists (select 1 from udeHoSoSV o where left(o.mahs, 10) = g.Malop and "
+                       "o.NhomSoGB = udeHoSoSV.NhomSoGB and not " +
+                       hasCome.arg("o") + ')'};
+  }
   return anyOf(cases);
 }
 

@@ -34,14 +34,16 @@ class ClassExams {
       : rows_(db().query("select ID, Lop, mahp, ma, ten, Nhom, stt, ngaythi, ThoiGianThi, Ghichu, tcThi "
                          "from udeKhoaThi where mahp is not null order by ID")) {
     const QString column = firstSitting();
-    for (const sql::Row row : rows_)
+    for (const sql::Row row : rows_) {
+      const bool isOfRetake = isRetake(row.text("ma")), isFirst = row.text("ma") == column;
       for (const QString& classCode : row.text("Lop").split(',')) {
         const QString key = pairKey(classCode.trimmed(), row.text("mahp"));
-        if (isRetake(row.text("ma")))
+        if (isOfRetake)
           retaken_ += key;
-        else if (row.text("ma") == column && !first_.contains(key))
+        else if (isFirst && !first_.contains(key))
           first_.insert(key, row.index());
       }
+    }
   }
 
   std::optional<sql::Row> firstSittingOf(const PlannedExam& pair) const {
@@ -134,15 +136,20 @@ void lose(Joining& joining, Edited<PlannedExam>& pair) {
 double PlannedExam::hoursLeft() const { return GetHocPhanInfo(unit).hoursToTeach() - scheduled; }
 
 QList<PlannedExam> loadExamPlan(const PlanChoice& choice) {
+  // Practice is listed apart, and the exam itself isn't listed by that.
+  const QString ofParts =
+      "(select p.ID from udeKhoaThi p join udeTieuthuc c on c.ma = p.ma where trongso < 1)";
   QHash<QString, int> candidates;
   for (const sql::Row row :
-       db().query("select left(mahs, 10), mahp, count(*) from udeKhoaThiCT where mahs like ? "
-                  "group by left(mahs, 10), mahp",
+       db().query("select left(mahs, 10), mahp, count(*) from udeKhoaThiCT where mahs like ? and "
+                  "isnull(maKT, 0) not in " +
+                      ofParts + " group by left(mahs, 10), mahp",
                   {choice.classesUnder + '%'}))
     candidates.insert(pairKey(row.text(0), row.text(1)), row.integer(2));
   for (const sql::Row row : db().query(
            "select e.mahp, (select count(*) from udeKhoaThiCT c where c.maKT = e.ID) from udeKhoaThi e "
-           "where len(e.mahp) > ? and e.mahp like ?",
+           "where len(e.mahp) > ? and e.mahp like ? and e.ID not in " +
+               ofParts,
            {kCourseUnitCode, choice.classesUnder + '%'}))
     candidates[pairKey({}, row.text(0))] += row.integer(1);
   const ClassExams stored;

@@ -9,6 +9,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/regulation.h"
 #include "rules/common/messages.h"
+#include "rules/common/oneof.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/newcodes.h"
@@ -215,18 +216,24 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
   transaction.commit();
 }
 
-QList<MovedOn> movedOn(const QStringList& names) {
+QList<MovedOn> movedOn(const QStringList& names, const QStringList& groups) {
   QList<Condition> which{{"mahs like '1%'"}};
-  if (db().tableExists("udeMaCu"))
+  if (db().tableExists("udeMaCu")) {
+    const Condition left = Condition{"len(r.Ma) = 12 and r.Ma like '2%'"} &&
+                           (groups.isEmpty() ? Condition() : oneOf("left(r.Ma, 10)", groups));
     which += Condition{
-        "exists (select 1 from udeMaCu r where r.IDHoSo = udeHoSoSV.ID and len(r.Ma) = 12 and r.Ma like "
-        "'2%' and left(r.Ma, 10) <> left(udeHoSoSV.mahs, 10))"};
+        "exists (select 1 from udeMaCu r where r.IDHoSo = udeHoSoSV.ID and left(r.Ma, 10) <> "
+        "left(udeHoSoSV.mahs, 10) and " +
+            left.sql + ')',
+        left.values};
+  }
+  const Condition moved = anyOf(which);
   QList<MovedOn> found;
   for (const sql::InList& some : sql::inLists(names))
     for (const sql::Row row : db().query(
              "select mahs, Hoten, ngaySinh, masv from udeHoSoSV where isnull(luu, 0) = 0 and Hoten in " +
-                 some.sql + " and " + anyOf(which).sql,
-             some.values))
+                 some.sql + " and " + moved.sql,
+             some.values + moved.values))
       found += MovedOn{row.text(0).trimmed(), row.text(1), row.text(2), row.text(3)};
   return found;
 }

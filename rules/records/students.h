@@ -25,9 +25,9 @@ bool isCodeOfClass(const QString& code, const QString& classCode);
 struct MovedOn {
   QString code, name, birthDate, number;
 };
-/// Whoever of these names is in a class now, or has left one group of applicants for another. Who only applies
-/// for two majors isn't among them.
-QList<MovedOn> movedOn(const QStringList& names);
+/// Whoever of these names is in a class now, or has left one of the groups of applicants for another; without
+/// `groups`, any. Who only applies for two majors isn't among them.
+QList<MovedOn> movedOn(const QStringList& names, const QStringList& groups);
 
 struct StoredStudent {
   qint64 id = 0;

@@ -28,7 +28,7 @@ constexpr QColor kCohortTotal(170, 170, 192), kGrandTotal(17, 170, 192), kMajorR
 /// Whole cohorts, whose classes end when they graduate. Where none is chosen, they begin with the oldest that
 /// still has a running class, but with the first for diplomas.
 QList<CountedClass> countedClasses(const Stretch& stretch, const Intake& intake) {
-  QList<CountedClass> classes = officialClasses(intake.of("malop"));
+  QList<CountedClass> classes = officialClasses(intake.of("malop") && ofTickedCohorts());
   if (!intake.cohort.isEmpty()) return classes;
   const QList<CountedClass> running =
       stretch.kind == Graduation ? QList<CountedClass>() : runningClasses(intake);
@@ -200,7 +200,10 @@ Table ThongKeTheoLop(const Stretch& stretch, const Intake& intake, bool reviewed
 
 Table ThongKeTheoNganh(const Stretch& stretch, const Intake& intake) {
   const QList<CountedClass> classes = countedClasses(stretch, intake);
-  QList<Condition> kinds{{"isnull(udeHoSoSV.luu, 0) = 0"}};
+  // Whoever is recognised has graduated, whatever the archive calls it.
+  QList<Condition> kinds{{"isnull(udeHoSoSV.luu, 0) = 0"},
+                         {"exists (select 1 from udeVanBang d where d.mahs = udeHoSoSV.mahs and d.xeploai <> "
+                          "'' and d.xeploai not like N'Không%')"}};
   for (const Category& reason : categories("LD"))
     if (isGraduation(reason.code)) kinds += Condition{"udeHoSoSV.lydoluu = ?", {reason.code}};
   const Condition students = BuildHoSoFilter() && anyOf(kinds) && intake.of("udeHoSoSV.mahs");

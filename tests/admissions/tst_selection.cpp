@@ -316,6 +316,12 @@ class Selection : public QObject {
     QCOMPARE(numbersAfter(group.code + "03", next), "1 2");
     const TreeChoice beside = newGroup("2010126L21", "N901");  // of the same intake
     QCOMPARE(numbersAfter(group.code + "01", beside), "3");
+    // Whoever has got his number here keeps it, wherever he comes from.
+    addApplicant(beside.code + "02", "Lê Em");
+    GenerateNoticeNumbers(idsOf(under(beside.code)));
+    db().exec("update udeLop set NhomSoGB = 'N903' where Malop = ?", {beside.code});
+    GenerateNoticeNumbers(idsOf(under(beside.code)));
+    QCOMPARE(stored(beside, "SoGiayBao"), "3 4");
   }
 
   void conditions_data() {

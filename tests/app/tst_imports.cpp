@@ -688,19 +688,21 @@ class Imports : public QObject {
     const sql::Recordset people = db().query(
         "select top 2 mahs, Hoten, ngaySinh from udeHoSoSV where mahs like ? order by mahs", {group + '%'});
     const QString other = one("select max(Malop) from udeLop where Malop like '2%'");
-    const QStringList twice{"Trần Hai Ngành", "5/6/2007"};
-    db().exec("insert into udeHoSoSV (mahs, Hoten, ngaySinh) values (?, ?, ?)",
-              {other + "99", twice[0], twice[1]});
+    const QStringList twice{"Trần Hai Ngành", "5/6/2007"}, moved{"Trần Ba Ngành", "6/6/2007"};
+    const QString third = one("select min(Malop) from udeLop where Malop like '2%' and Malop <> ?", {group});
+    for (const auto& [code, who] : {std::pair(other + "99", twice), std::pair(third + "98", moved)})
+      db().exec("insert into udeHoSoSV (mahs, Hoten, ngaySinh) values (?, ?, ?)", {code, who[0], who[1]});
+    QVERIFY(records::moveStudents({third + "98"}, other, records::kStudentList).failed.isEmpty());
     QVERIFY(records::moveStudents({people.first().text(0)}, other, records::kStudentList).failed.isEmpty());
     const std::unique_ptr<QWidget> list(kLists[2].open());
     tmClipImport import(*listIn(*list));
-    QList<QStringList> file{{"Họ và tên", "Ngày sinh"}, twice};
+    QList<QStringList> file{{"Họ và tên", "Ngày sinh"}, twice, moved};
     for (const sql::Row row : people) file += {row.text(1), row.text(2)};
     import.load(file);
     QStringList owners;
     for (int row = 3; row <= import.cells().rowCount(); ++row) owners += import.cells().text(row, 1);
     QCOMPARE(owners,
-             QStringList({"mới", "mới, đã chuyển sang nhóm " + GetLopHPInfo(other), "→ " + file[3][0]}));
+             QStringList({"mới", "mới", "mới, đã chuyển sang nhóm " + GetLopHPInfo(other), "→ " + file[4][0]}));
   }
 
   /// Her mother is called like somebody who has applied.

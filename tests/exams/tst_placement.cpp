@@ -1032,7 +1032,10 @@ class Placement : public QObject {
     const QString unit = loadExamPlan({.classesUnder = kFirstYear}).value(0).unit;
     for (const auto& [column, isPlanned] : {std::pair("KD05", true), std::pair("KD02", false)}) {
       db().exec("insert into udeKhoaThi (Lop, mahp, ma) values (?, ?, ?)", {kFirstYear, unit, column});
-      QCOMPARE(loadExamPlan({.classesUnder = kFirstYear}).value(0).unit == unit, isPlanned);
+      db().exec("insert into udeKhoaThiCT (maKT, mahs, mahp) select max(ID), ?, ? from udeKhoaThi",
+                {kFirstYear + "01", unit});
+      const PlannedExam planned = loadExamPlan({.classesUnder = kFirstYear}).value(0);
+      QCOMPARE(planned.unit == unit && planned.candidates == 0, isPlanned);  // others count as listed
     }
   }
 

@@ -569,9 +569,29 @@ class OnlineTests : public QObject {
     QCOMPARE(sheet.stored(failed, "KD02"), 7);
     grades::DangKyThiLai({failed}, unit, grades::Repetition::Restudy);
     QVERIFY_THROWS_EXCEPTION(WouldReplace, online::TransferQuizMarks(unit, "KD01", {{failed, 7}}));
+    online::TransferQuizMarks(unit, "KD01", {{failed, 2}});
+    grades::DangKyThiLai({failed}, unit, grades::Repetition::Restudy);
+    for (const double mark : {7, 2})
+      QVERIFY_THROWS_EXCEPTION(WouldReplace, online::TransferQuizMarks(unit, "KD01", {{failed, mark}}));
     const grades::GraduationSheet exam({passed, failed});
     QVERIFY(!exam.line(passed).retaken);
     QCOMPARE(grades::markOf(exam.line(failed).marks, "T212"), 7);
+  }
+
+  /// Theory and practice have each an exam and a retake.
+  void oldResultsOfAPartAreNoNewOnes() {
+    const QString unit = course().code, student = class_ + "01";
+    db().exec("delete from udediem" + major_ + " where mahs = ?", {student});
+    for (const auto& [column, weight] :
+         {std::pair("KD05", 0.1), std::pair("KD06", 0.2), std::pair("KD07", 1.1), std::pair("KD08", 1.2)}) {
+      db().exec("insert into udeTieuthuc (ma, ten, trongso) values (?, ?, ?)", {column, column, weight});
+      db().exec("insert into udeCongThuc (MaCT, MaDiem) select macongthuc, ? from udeHocPhan where mahp = ?",
+                {column, unit});
+    }
+    QVERIFY(online::TransferQuizMarks(unit, "KD05", {{student, 3}}).isEmpty());
+    QVERIFY(online::TransferQuizMarks(unit, "KD06", {{student, 4}}).isEmpty());
+    QVERIFY_THROWS_EXCEPTION(WouldReplace, online::TransferQuizMarks(unit, "KD07", {{student, 3}}));
+    QVERIFY(online::TransferQuizMarks(unit, "KD07", {{student, 4}}).isEmpty());
   }
 
   void whoStudiesAUnitAgainIsTestedWithItsClass() {

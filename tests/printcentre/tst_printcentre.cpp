@@ -521,7 +521,7 @@ class PrintCentre : public QObject {
       type(window, "NguoiLap1", "Lê Của Tôi");
       print(window);
       SetConfig("hocphiThang", "2.000.000");
-      SetConfig("NguoiLap1", "Người khác");
+      SetConfig("NguoiLap1" + gMaHs, "Người khác");
       const QString loan = print(window);
       QVERIFY2(loan.contains("theo tháng: 1 250 000") && loan.contains("Lê Của Tôi"), qPrintable(loan));
       SetConfig("xacnhanhocphiThang", "0");

@@ -197,10 +197,12 @@ class StatisticsTest : public QObject {
     const QString beside = kMajor + "24B21", older = kMajor + "20A21";
     for (const QString& one : {beside, older})
       db().exec("insert into udeLop (Malop, tenLop, ketthuc) values (?, N'Lớp đã ra trường', 1)", {one});
-    for (const auto& [student, reason] :
-         {std::pair(beside + "01", "LD01"), {beside + "02", "LD02"}, {older + "01", "LD01"}}) {
+    for (const auto& [student, reason] : {std::pair(beside + "01", "LD01"),
+                                          {beside + "02", "LD02"},
+                                          {beside + "03", ""},
+                                          {older + "01", "LD01"}}) {
       db().exec("insert into udeHoSoSV (mahs, luu, lydoluu) values (?, 1, ?)", {student, reason});
-      if (QString(reason) == "LD01")
+      if (QString(reason) != "LD02")
         db().exec("insert into udeVanBang (mahs, namTN, xeploai) values (?, '2023', N'Giỏi')", {student});
     }
     QVERIFY(isGraduation("LD01") && !isGraduation("LD02"));
@@ -208,14 +210,16 @@ class StatisticsTest : public QObject {
       return figures(table, code).section(' ', 0, 0);
     };
     for (const Intake& intake : {kIntake, Intake{.level = 2, .mode = 1}}) {
-      QCOMPARE(size(ThongKeTheoLop({Term, 1}, intake, false), beside), "Sl=2");
-      QCOMPARE(size(ThongKeTheoNganh({Term, 1}, intake), beside), "Sl=1");
+      QCOMPARE(size(ThongKeTheoLop({Term, 1}, intake, false), beside), "Sl=3");
+      QCOMPARE(size(ThongKeTheoNganh({Term, 1}, intake), beside), "Sl=2");
       QCOMPARE(figures(ThongKeTheoNganh({Graduation}, intake), beside),
-               "Sl=1 HA02SL=1 HA02=100 DATSL=1 DATK1=100 LB=2");
+               "Sl=2 HA02SL=2 HA02=100 DATSL=2 DATK1=100 LB=3");
       const bool isOfAll = intake.cohort.isEmpty();
       QCOMPARE(size(ThongKeTheoLop({Graduation}, intake, false), older), isOfAll ? "Sl=1" : "no");
       QCOMPARE(size(ThongKeTheoLop({Term, 1}, intake, false), older), "no");
     }
+    gListChoice.cohorts = {{.number = 2024}};
+    QCOMPARE(size(ThongKeTheoLop({Graduation}, {.level = 2, .mode = 1}, false), older), "no");
   }
 
   void classesWithoutCohortNameOrEndAreCounted() {

@@ -198,6 +198,11 @@ void TestUpgrade::batch_data() {
       << QStringList{"UPDATE_11.1.3_thumucanh"}
       << QStringList{clerks, "insert into udeHosoGV (mahs, account) values ('1010002', 'ADMIN')"} << folder
       << "D:/anh";
+  QTest::newRow("a clerk's own name under papers")
+      << QStringList{"UPDATE_11.1.3_nguoilap"}
+      << QStringList{"insert into udeConfig (VarName, VarValue) values ('1010001/NguoiLap1', N'Lê Một')"}
+      << "select VarName from udeConfig where VarValue = N'Lê Một'"
+      << "NguoiLap11010001";
   // Of the first student the formula made them; the second one's final mark was brought along.
   QTest::newRow("results before the exam")
       << QStringList{"UPDATE_11.1.2_chuathi"}

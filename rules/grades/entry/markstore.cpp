@@ -96,13 +96,20 @@ QList<MarkEdit> withoutLeftOut(const QList<MarkEdit>& edits, Remarks leftOut, co
   return without(passedOver(leftOut, edited, options.nameOf), edits);
 }
 
-/// What he had in earlier sittings and in the study before, as the column shows it.
-QStringList hadBefore(const MarkLine& line, const MarkColumn& column, const QList<MarkColumn>& columns) {
+/// Whether both are for the same exam, or for the same part of it: theory 0.1 and 1.1, practice 0.2 and 1.2.
+bool areOfOneExam(const MarkColumn& one, const MarkColumn& other) {
+  return std::max(one.weight, other.weight) <= Lan::Third &&
+         std::abs(std::remainder(one.weight - other.weight, 1)) < 0.01;
+}
+
+/// What he had in earlier sittings and studies, as the column shows it.
+QStringList hadBefore(const UnitSheet& sheet, const QString& student, const MarkColumn& column) {
+  const QList<Marks> studies = sheet.earlierStudies(student);
   QStringList marks;
-  for (const MarkColumn& other : columns) {
-    const bool areExams = column.isExam() && other.isExam();
-    if (areExams || other.key == column.key) marks += column.text(markOf(line.firstStudy, other.key));
-    if (areExams && other.lan() < column.lan()) marks += column.text(markOf(line.marks, other.key));
+  for (const MarkColumn& other : sheet.columns()) {
+    if (other.key != column.key && !areOfOneExam(other, column)) continue;
+    for (const Marks& study : studies) marks += column.text(markOf(study, other.key));
+    if (other.weight < column.weight) marks += column.text(sheet.stored(student, other.key));
   }
   return marks;
 }
@@ -121,8 +128,8 @@ QStringList hadBefore(const GraduationLine& line, const QString& key) {
 /// The column would round the new one to what it shows. One that he `hadBefore` may be the very mark that the
 /// tool brings once more.
 bool isOther(const MarkEdit& edit, const MarkColumn& column, std::optional<double> before,
-             const StoreOptions& options, QMap<QString, QString>& others, const QStringList& hadBefore) {
-  if (!options.others || options.others->allowed.contains(edit.student)) return false;
+             const Replacing& decided, QMap<QString, QString>& others, const QStringList& hadBefore) {
+  if (decided.allowed.contains(edit.student)) return false;
   const QString mark = column.text(before), now = column.text(edit.mark);
   if (before ? mark == now : now.isEmpty() || !hadBefore.contains(now)) return false;
   others.insert(edit.student, before ? mark : now + " (như lần trước)");
@@ -265,8 +272,9 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
     if (reason.isEmpty()) reason = withoutSitting(sheet, edit, *column);
     if (!admitted(edit, reason, options)) return;
     const std::optional<double> before = sheet.stored(edit.student, column->key);
-    if ((before && options.barred) || isOther(edit, *column, before, options, others,
-                                              hadBefore(sheet.line(edit.student), *column, sheet.columns())))
+    if ((before && options.barred) ||
+        (options.others &&
+         isOther(edit, *column, before, *options.others, others, hadBefore(sheet, edit.student, *column))))
       return;
     if (const QString mark =
             column->weight == Lan::Final ? old.finals.value(edit.student) : givenMark(sheet, edit);
@@ -344,7 +352,9 @@ QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<M
       reason = "Môn này nhập điểm theo công thức riêng: " + subject->name;
     if (!admitted(edit, reason, options)) continue;
     const std::optional<double> before = markOf(sheet.line(edit.student).marks, key);
-    if (isOther(edit, {}, before, options, others, hadBefore(sheet.line(edit.student), key))) continue;
+    if (options.others &&
+        isOther(edit, {}, before, *options.others, others, hadBefore(sheet.line(edit.student), key)))
+      continue;
     sheet.enter(edit.student, key, edit.mark);
     const QString attempt = key.startsWith("TN") ? "1" : key.mid(1, 1);
     audit += auditText(edit, before, "Tốt nghiệp", {.caption = subject->shortName + " (L" + attempt + ')'},

@@ -169,10 +169,10 @@ const UnitMarks& MarkRows::rows(const QString& student, const QString& code) con
   return none;
 }
 
-Marks MarkRows::marks(const QString& student, const QString& unit, bool aside) const {
-  if (!aside) return marksIn(rows(student, unit));
+Marks MarkRows::marks(const QString& student, const QString& unit, const QString& aside) const {
+  if (aside.isEmpty()) return marksIn(rows(student, unit));
   UnitMarks ofUnit;
-  for (MarkRow row : rows(student, kSetAside))
+  for (MarkRow row : rows(student, aside))
     if (takeUnit(row.component).compare(unit, Qt::CaseInsensitive) == 0) ofUnit.push_back(std::move(row));
   return marksIn(ofUnit);
 }

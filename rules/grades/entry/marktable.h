@@ -19,8 +19,8 @@ class MarkRows {
   MarkRows(const QStringList& students, const QStringList& codes, AddedTests* tests = nullptr);
 
   const UnitMarks& rows(const QString& student, const QString& code) const;
-  /// The marks of a course unit by column; `aside` those of a first study, which lie under "LAN1".
-  Marks marks(const QString& student, const QString& unit, bool aside = false) const;
+  /// The marks of a course unit by column, or those of an earlier study, which lie `aside` under such a code.
+  Marks marks(const QString& student, const QString& unit, const QString& aside = {}) const;
 
   /// Makes `row` the only one that `is` holds for; nothing removes them all.
   void put(const QString& student, const QString& code, const std::function<bool(const MarkRow&)>& is,

@@ -94,7 +94,7 @@ SheetData::SheetData(const QStringList& units, const QString& owner, const QStri
   bool anyAgain = false;
   for (const QString& student : students)
     for (const QString& unit : units) anyAgain |= register_.entry(student, unit).restudy.has_value();
-  rows_ = std::make_shared<MarkRows>(students, anyAgain ? units + QStringList(kSetAside) : units, &tests_);
+  rows_ = std::make_shared<MarkRows>(students, anyAgain ? units + placesAside() : units, &tests_);
   readFormulas(units, (sheetOwner.isEmpty() ? students.value(0) : sheetOwner).left(kMajorCode));
 }
 
@@ -142,7 +142,7 @@ UnitSheet::UnitSheet(const SheetData& data, const QString& unit, const QString& 
   layout_ = layoutOf(columns_);
   for (MarkLine& line : lines_) {
     if (line.studiesAgain)
-      formulas_.leaveOutAwaited(line.firstStudy = rows_->marks(line.student, unit, true));
+      formulas_.leaveOutAwaited(line.firstStudy = rows_->marks(line.student, unit, kSetAside));
     if (UnitMarks rows = rows_->rows(line.student, unit); formulas_.leaveOutAwaited(rows))
       rows_->replace(line.student, unit, std::move(rows));
     line.marks = marksOf(line.student);
@@ -491,12 +491,19 @@ void UnitSheet::recompute(const QString& student, QHash<QString, QString>* failu
 void UnitSheet::recomputeFirstStudy(const QString& student, QHash<QString, QString>* failures) {
   MarkLine& line = lines_[index_.value(student)];
   if (!line.studiesAgain) return;
-  const Marks before = rows_->marks(student, unit_, true);
+  const Marks before = rows_->marks(student, unit_, kSetAside);
   line.firstStudy = before;
   formulas_.recomputeStored(line.firstStudy, examPassMark(student), failures, false);
   for (const MarkColumn& column : std::as_const(columns_))
     if (const auto mark = markOf(line.firstStudy, column.key); mark != markOf(before, column.key))
       rows_->put(student, kSetAside, column.key + ' ' + unit_, column.lan(), mark);
+}
+
+QList<Marks> UnitSheet::earlierStudies(const QString& student) const {
+  QList<Marks> studies;
+  if (line(student).studiesAgain)
+    for (const QString& place : placesAside()) studies += rows_->marks(student, unit_, place);
+  return studies;
 }
 
 void UnitSheet::save() const { rows_->save(owner_); }

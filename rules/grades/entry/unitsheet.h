@@ -110,6 +110,8 @@ class UnitSheet {
 
   // For markstore.h, which has tested that the user may.
   std::optional<double> stored(const QString& student, const QString& key) const;
+  /// What he had each time that he studied the unit before.
+  QList<Marks> earlierStudies(const QString& student) const;
   /// Whether the column shows the mark there.
   bool hasAlready(const QString& student, const MarkColumn& column, std::optional<double> mark) const;
   /// A mark that stands there already changes nothing.

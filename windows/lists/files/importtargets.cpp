@@ -275,7 +275,10 @@ void Finder::noteStudents(QList<Target>& targets) const {
       names += name;
       newcomers[NameMatchKey(name)] += row;
     }
-  for (const records::MovedOn& student : records::movedOn(names))
+  QSet<QString> groups;
+  for (int row = 1; row <= list_.rowCount(); ++row) groups += list_.rowKey(row).left(kClassCode);
+  groups.remove({});
+  for (const records::MovedOn& student : records::movedOn(names, groups.values()))
     for (const qsizetype row : newcomers.value(NameMatchKey(student.name))) {
       // A year will do, but no name alone: in a school of 3,000 every fourth newcomer has a namesake.
       const QString born = textOf(row, clues_.births);
