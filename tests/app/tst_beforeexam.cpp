@@ -1,13 +1,17 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include "rules/attendance/roll.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/exams/admission.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/standing/averages.h"
 #include "rules/printcentre/itemoptions.h"
+#include "rules/records/students.h"
 #include "rules/statistics/classifications.h"
+#include "system/clock.h"
 #include "system/machine.h"
 #include "tests/marksheet/taught.h"
 #include "tests/support/answers.h"
@@ -146,6 +150,58 @@ class BeforeExam : public QObject {
     QVERIFY(told().contains("dù đã đạt"));
     examine(taught.students);
     QCOMPARE(told(), "");
+
+    const QStringList others = grades::studentsOf("1010124A21").first(5), both = taught.students + others;
+    for (const QString& other : others)
+      db().exec("delete from udediem10101 where mahs = ? and mahp = ?", {other, taught.unit});
+    QVERIFY(told(both).contains("dù đã đạt"));
+    for (const QString& student : both)  // they have one exam
+      db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {taught.unit + "2501", student});
+    QCOMPARE(told(both), "");
+  }
+
+  /// Graduates of this school fill half of a bridging class, and bring its units from there.
+  void marksThatWereBroughtTellNothingOfAnExam_data() {
+    QTest::addColumn<bool>("applied");
+    QTest::newRow("with their marks") << false;
+    QTest::newRow("as applicants, and somebody types what they had") << true;
+  }
+  void marksThatWereBroughtTellNothingOfAnExam() {
+    QFETCH(bool, applied);
+    const QString before = "1010322A37", bridging = "1010225Z25";
+    db().exec("insert into udeLop (Malop, tenLop, NgayBD) values (?, 'LT', '2025-09-05')", {bridging});
+    db().exec(
+        "insert into udeHocBong (Malop, mahp, lanhb) select ?, mahp, lanhb from udeHocBong where Malop = ?",
+        {bridging, before});
+    const QString unit = one("select min(mahp) from udeHocBong where Malop = ? and lanhb = 1", {bridging});
+    QStringList graduates = graduatesAmong(grades::studentsOf(before)).values();
+    if (applied) graduates = ChangeMaHsAll(graduates, "2010226A23").newCodes.values();
+    graduates = ChangeMaHsAll(graduates, bridging).newCodes.values();
+    graduates.sort();
+    QVERIFY(graduates.size() > 4);
+    const auto enter = [&](const QString& student) {
+      grades::storeMarks({grades::kMarkSheetCommand, unit, bridging}, {{student, "KD10", 7}});
+    };
+    if (applied) std::ranges::for_each(graduates, enter);
+    QStringList others;
+    for (const QString& graduate : std::as_const(graduates)) {
+      others += graduate.chopped(2) + '9' + graduate.right(1);
+      db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, 'N')", {others.last()});
+    }
+
+    const auto waits = [&] { return grades::awaitingExam(others, unit).size() == others.size(); };
+    QVERIFY(waits());
+    const QString passed = graduates.last();
+    const QStringList everybody = graduates + others;
+    const attendance::Excused excused = attendance::needNotAttend(everybody, unit);
+    QVERIFY(excused.contains(passed) && !excused.contains(others[0]));
+    QVERIFY(exams::Admission(0, unit, everybody, "KD01").remarks().value(passed).contains("dù đã đạt"));
+
+    sys::setToday(QDate(2026, 3, 1));  // the term is over
+    QVERIFY(!waits());
+    sys::setToday(kSmallSchoolDay);
+    std::for_each(others.begin() + 1, others.end(), enter);  // teachers may type nothing else
+    QVERIFY(grades::awaitingExam(others, unit).isEmpty());
   }
 
   /// Earlier versions stored what the formula makes of the tests alone. Nothing tells a row of theirs from

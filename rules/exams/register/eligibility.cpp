@@ -144,15 +144,11 @@ QSet<QString> notEligible(const QString& unit, const QStringList& students) {
 
 QStringList passedAhead(const QString& unit, const QStringList& students) {
   QStringList passed;
-  qsizetype sat = 0;
-  const QHash<QString, int> before = grades::sittingsBefore(unit, students);
-  for (const grades::StudentMarks& student : grades::loadMarks(students, {.units = {unit}})) {
-    if (grades::sittingsOf(student, unit) > before.value(student.code)) ++sat;
+  for (const grades::StudentMarks& student : grades::loadMarks(students, {.units = {unit}}))
     if (!grades::studiesAgain(student, unit) &&
         grades::GetDiemMon(student, unit, grades::MarkKind::Final).passes())
       passed += student.code;
-  }
-  return 2 * sat < students.size() ? passed : QStringList();
+  return !passed.isEmpty() && grades::isExamToCome(unit, students) ? passed : QStringList();
 }
 
 QSet<QString> notListedFor(const QStringList& columns, const QString& unit,

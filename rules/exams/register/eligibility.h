@@ -38,7 +38,7 @@ Eligibility judgeClass(const QString& classCode, int term, const QString& unit, 
 /// The students whom absences or tests keep from a unit's next exam, or a re-study that hasn't begun. A test
 /// that somebody lacks and others have with whom he takes the unit bars nobody yet.
 QSet<QString> notEligible(const QString& unit, const QStringList& students);
-/// The students who have passed a unit already, though most of these have the exam still before them.
+/// The students who have passed a unit already, though its exam is still to come for these.
 QStringList passedAhead(const QString& unit, const QStringList& students);
 
 /// The column of a mark sheet that takes notes.

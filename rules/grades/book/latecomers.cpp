@@ -1,5 +1,7 @@
 #include "rules/grades/book/latecomers.h"
 
+#include <ranges>
+
 #include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
@@ -40,23 +42,33 @@ QHash<QString, FormerCodes> formerCodes(const std::vector<StudentMarks>& student
   return codes;
 }
 
-/// Not of a graduate who goes on, nor of a class that has moved as a whole, where nobody else studies or has
-/// graduated: their marks are brought for good.
+/// Whether the last exam that he has sat is one of a term that isn't over for his class.
+bool isAhead(const StudentMarks& student) {
+  for (const auto& [term, course] : student.rules->plan | std::views::reverse)
+    for (const QString& unit : student.major().substitutes.value(course.code, {course.code}))
+      if (hasSat(student, unit)) return lastDayOfTerm(term, student.rules->code) >= sys::today();
+  return false;
+}
+
+/// Not of a class that has moved as a whole, where nobody else studies or has graduated: its exams are over.
 void findUnitsBefore(std::vector<StudentMarks>& students, const QHash<QString, FormerCodes>& former) {
   constexpr int kAll = 255;
   struct Earlier {
     StudentMarks* student;
     QString code;
-    int terms;
+    int begun;   ///< terms, when he left it
+    bool later;  ///< is the intake to which he came
   };
   QList<Earlier> earlier;
   QStringList classes;
   for (StudentMarks& student : students)
     for (const auto& [day, code] : former.value(student.code).asKeyValueRange()) {
-      if (isApplicant(code) || !isLaterIntake(student.code, code)) continue;
+      if (isApplicant(code)) continue;
+      const bool later = isLaterIntake(student.code, code);
+      if (!later && !isAhead(student)) continue;
       int begun = 0;
       while (dayAfterTerm(begun, code) <= day) ++begun;
-      earlier += {&student, code, cohortOf(code) == cohortOf(student.code) ? kAll : begun};
+      earlier += {&student, code, later && cohortOf(code) == cohortOf(student.code) ? kAll : begun, later};
       classes += code.left(kClassCode);
     }
   if (earlier.isEmpty()) return;
@@ -74,10 +86,13 @@ void findUnitsBefore(std::vector<StudentMarks>& students, const QHash<QString, F
     for (const sql::Row row :
          db().query("select Malop, lanhb, mahp from udeHocBong where Malop in " + some.sql, some.values))
       plans[classKey(row.text(0))].insert(row.integer(1), row.text(2).trimmed());
-  for (const auto& [student, code, terms] : std::as_const(earlier))
-    if (!graduates.contains(lookupKey(code)) && goingOn.contains(classKey(code)))
-      for (const auto& [term, unit] : plans.value(classKey(code)).asKeyValueRange())
-        if (term <= terms) student->unitsBefore += unit;
+  for (const auto& [student, code, begun, later] : std::as_const(earlier)) {
+    if (!goingOn.contains(classKey(code))) continue;
+    const bool hasGraduated = graduates.contains(lookupKey(code)), repeats = later && !hasGraduated;
+    for (const auto& [term, unit] : plans.value(classKey(code)).asKeyValueRange())
+      if (hasGraduated || term < begun || (repeats && term == begun))
+        (repeats ? student->unitsBefore : student->unitsBrought) += unit;
+  }
 }
 
 /// A class of his major that somebody has been in.
@@ -208,6 +223,10 @@ void judgeNewcomers(std::vector<StudentMarks>& students, const QHash<QString, QD
       const auto tells = [&](const MarkRow& row) { return row.value && (!takesIt || row.lan == Lan::Final); };
       if (std::ranges::none_of(student.marks(unit), tells)) entry.state = Process::Deferred;
     }
+}
+
+void findUnitsBefore(std::vector<StudentMarks>& students) {
+  if (std::ranges::any_of(students, isAhead)) findUnitsBefore(students, formerCodes(students));
 }
 
 }  // namespace grades

@@ -5,6 +5,10 @@
 
 namespace grades {
 
+/// Fills in `unitsBefore` and `unitsBrought`, as `judgeNewcomers` does, of any students: where one of them
+/// has sat an exam that may still be to come for others.
+void findUnitsBefore(std::vector<StudentMarks>& students);
+
 /// What the past means for those who came to a class later. To be called with whole classes, while their
 /// marks and register are as they were read. `typedIn`: the days on which their records were begun.
 /// - Nobody has failed a unit unless he was in a class of this major when it finished it. Until he sits it,

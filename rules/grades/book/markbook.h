@@ -158,7 +158,8 @@ struct StudentMarks {
   bool archived = false;  ///< has left, or graduated
   /// Has left without graduating, or stands in the diploma register without a diploma.
   bool unfinished = false;
-  QSet<QString> unitsBefore;  ///< that he has studied, with their exams, with an earlier intake
+  QSet<QString> unitsBefore;   ///< that he has studied, with their exams, with an earlier intake
+  QSet<QString> unitsBrought;  ///< that he had finished elsewhere when he came, and doesn't repeat
   std::shared_ptr<const ClassRules> rules;
   QHash<QString, UnitMarks> units;  ///< by course unit, also "TN", "RLHK" ...
   /// Of units studied again, by course unit: the first study, or the new one while that has no final mark.
@@ -202,8 +203,8 @@ class MarkBook {
 
 struct LoadChoices {
   std::optional<GradeOptions> options;  ///< in place of the school's
-  /// Only the marks of these course units, and no stored results. Which units are open is known without it
-  /// alone: it takes the marks of whole classes to tell.
+  /// Only the marks of these course units and those that may take their place, and no stored results. Which
+  /// units are open is known without it alone: it takes the marks of whole classes to tell.
   QStringList units;
   /// Whoever is settled, too, is looked at by his marks alone.
   bool anew = false;

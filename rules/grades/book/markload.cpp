@@ -366,7 +366,11 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
   for (StudentMarks& student : students) byCode.insert(student.code, &student);
   const Condition theirs = around(byCode.keys());
   if (!markTable.isEmpty()) {
-    readMarks(byCode, *rules, theirs, markTable, choices.units);
+    QStringList units = choices.units;
+    for (const QStringList& group : std::as_const(rules->substitutes))
+      if (std::ranges::any_of(group, [&](const QString& unit) { return choices.units.contains(unit); }))
+        units += group;
+    readMarks(byCode, *rules, theirs, markTable, units);
     AsOnSheets sheets(*rules);
     for (StudentMarks& student : students) sheets.read(student);
   }

@@ -3,10 +3,63 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/runningyear.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/grades/book/latecomers.h"
+#include "rules/grades/register/studyplaces.h"
 #include "rules/grades/results/storedresults.h"
 
 namespace grades {
 namespace {
+
+/// A planned unit with those that may take its place.
+QStringList unitsFor(const ClassRules& rules, const PlannedUnit& planned) {
+  return rules.major->substitutes.value(planned.course.code, {planned.course.code});
+}
+
+/// What people tell of an exam that they sit together.
+struct ExamCount {
+  int examined = 0, waiting = 0, banned = 0;
+  int bringing = 0, repeating = 0;  ///< tell it only where there is nobody else; so do those who have left
+
+  /// `units` are the planned one and those that may take its place.
+  void add(const StudentMarks& student, const PlannedUnit& planned, const QStringList& units, bool hasSat) {
+    const auto isAmong = [&](const QSet<QString>& some) {
+      return !some.isEmpty() && lastDayOfTerm(planned.term, student.rules->code) >= sys::today() &&
+             std::ranges::any_of(units, [&](const QString& unit) { return some.contains(unit); });
+    };
+    const auto isBanned = [&](const QString& unit) {
+      return GetLoaiMienThi(student, unit) == Process::Banned;
+    };
+    if (isAmong(student.unitsBefore))
+      ++repeating;
+    else if (!student.takes(planned.course) || !counts(GetLoaiMienThi(student, planned.course.code)))
+      return;
+    else if (hasSat)
+      ++(isAmong(student.unitsBrought) ? bringing : examined);
+    else
+      ++(student.archived ? repeating : std::ranges::any_of(units, isBanned) ? banned : waiting);
+  }
+  bool isToCome() const { return waiting > examined || (examined + banned + bringing == 0 && repeating > 0); }
+};
+
+/// The planned unit whose place another one takes, or that one itself; one that the plan lacks has no term.
+PlannedUnit plannedAs(const ClassRules& rules, const QString& unit) {
+  for (const PlannedUnit& planned : rules.plan)
+    if (unitsFor(rules, planned).contains(unit)) return planned;
+  return {0, rules.major->courses.value(unit, {.code = unit})};
+}
+
+/// Whether students of several classes are one study group.
+bool areOneGroup(const QString& unit, const QStringList& students) {
+  const QString first = students.value(0).left(kClassCode);
+  if (std::ranges::all_of(students, [&](const QString& one) { return one.startsWith(first); })) return false;
+  QHash<QString, qsizetype> members;
+  for (const sql::Row row : StudentRows(
+           students, "select distinct mahs, malopHP from udeLopHocPhanCT where malopHP like ? and mahs %1",
+           {unit + '%'}))
+    ++members[row.text(1)];
+  return std::ranges::find(members, students.size()) != members.end();
+}
 
 bool countsFor(const StudentMarks& student, const PlannedUnit& planned, Period period) {
   return student.takes(planned.course) && counts(GetLoaiMienThi(student, planned.course.code), period);
@@ -48,33 +101,34 @@ bool leftBeforeEnd(const StudentMarks& student, Period period) {
 QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const StudentMarks*>& wholeClass) {
   QSet<QString> open;
   for (const PlannedUnit& planned : rules.plan) {
-    const Course& course = planned.course;
-    const QStringList substitutes = rules.major->substitutes.value(course.code, {course.code});
-    const auto isBarred = [&](const StudentMarks& student) {
-      return std::ranges::any_of(
-          substitutes, [&](const QString& unit) { return GetLoaiMienThi(student, unit) == Process::Banned; });
-    };
-    const auto repeats = [&](const StudentMarks& student) {
-      return !student.unitsBefore.isEmpty() && lastDayOfTerm(planned.term, rules.code) >= sys::today() &&
-             std::ranges::any_of(substitutes,
-                                 [&](const QString& unit) { return student.unitsBefore.contains(unit); });
-    };
-    size_t examined = 0, waiting = 0, barred = 0, gone = 0, repeating = 0;
+    const QStringList units = unitsFor(rules, planned);
+    ExamCount count;
     for (const StudentMarks* student : wholeClass) {
-      if (repeats(*student)) {
-        ++repeating;
-        continue;
-      }
-      if (!countsFor(*student, planned, Period::term(planned.term))) continue;
-      if (std::ranges::any_of(substitutes, [&](const QString& unit) { return hasSat(*student, unit); }))
-        ++examined;
-      else
-        ++(student->archived ? gone : isBarred(*student) ? barred : waiting);
-      if (2 * examined >= wholeClass.size()) break;
+      const auto isExamined = [&](const QString& unit) { return hasSat(*student, unit); };
+      count.add(*student, planned, units, std::ranges::any_of(units, isExamined));
+      if (2 * size_t(count.examined) >= wholeClass.size()) break;
     }
-    if (waiting > examined || (examined + barred == 0 && gone + repeating > 0)) open += course.code;
+    if (count.isToCome()) open += planned.course.code;
   }
   return open;
+}
+
+bool isExamToCome(const QString& unit, const QStringList& listed) {
+  std::vector<StudentMarks> students = loadMarks(listed, {.units = {unit}}).students();
+  findUnitsBefore(students);
+  const QHash<QString, int> before = sittingsBefore(unit, listed);
+  const bool isGroup = areOneGroup(unit, listed);
+  QHash<QString, ExamCount> counts;  // by class
+  for (const StudentMarks& student : students) {
+    const PlannedUnit planned = plannedAs(*student.rules, unit);
+    const QStringList units = unitsFor(*student.rules, planned);
+    const auto isExamined = [&](const QString& one) {
+      return sittingsOf(student, one) > before.value(student.code);
+    };
+    counts[isGroup ? QString() : student.rules->code].add(student, planned, units,
+                                                          std::ranges::any_of(units, isExamined));
+  }
+  return std::ranges::any_of(counts, &ExamCount::isToCome);
 }
 
 QSet<QString> openUnitsOf(const StudentMarks& student) {

@@ -10,9 +10,12 @@ namespace grades {
 /// The planned units in which fewer than half of the class have an exam mark or one brought from elsewhere;
 /// where the unit has no exam, a final mark. Only those count whom the unit counts for, who haven't left
 /// before it, and who aren't banned from it. Conditional units are among them, but keep no period open.
-/// Until a term is over, whoever has studied it with an earlier intake tells nothing of its exams: without
-/// anybody else they are still to come.
+/// Until a term is over, whoever had studied the unit when he came counts only where there is nobody else:
+/// the exam is then still to come if they repeat it, and not if they have brought its marks.
 QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const StudentMarks*>& wholeClass);
+/// The same of a unit and whoever stands on a list: whether one of their classes has its exam still before
+/// it, or the study group that they are. Who studies the unit again has sat only the new one.
+bool isExamToCome(const QString& unit, const QStringList& listed);
 
 /// The units whose exam the student's class has still before it, with those that may take their place.
 QSet<QString> openUnitsOf(const StudentMarks& student);
