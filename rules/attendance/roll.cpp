@@ -209,9 +209,10 @@ QString lastUnitOf(const QString& classCode, const QStringList& units) {
   QHash<QString, QDate> days;
   for (const sql::Row row : db().query(
            "select mahp, max(ngay) from (select mahp, ngay from udeDiemdanh where mahs like ? union all "
-           "select mahp, NgayBD from udeTKB where Malop = ? and Tuan is null) had where ngay <= ? "
-           "group by mahp",
-           {classCode + '%', classCode, sys::today()}))
+           "select mahp, NgayBD from udeTKB where Malop = ? and Tuan is null union all "
+           "select w.mahp, l.NgayHoc from udeTKB w inner join udeTKBCT l on l.TkbID = w.ID where Malop = ?) "
+           "had where ngay <= ? group by mahp",
+           {classCode + '%', classCode, classCode, sys::today()}))
     days.insert(row.text(0).trimmed(), row.date(1));
   QString last;
   for (const QString& unit : units)

@@ -5,8 +5,6 @@
 #include "rules/common/papertexts.h"
 #include "rules/common/rights.h"
 #include "rules/common/settings.h"
-#include "rules/plans/planheads.h"
-#include "system/clock.h"
 
 namespace exams {
 namespace {
@@ -54,10 +52,7 @@ struct Keys {
   const QString prefix, section, suffix;
   const Scope titleScope;
 
-  QString termLine(QDate examDay) const {
-    const plans::PlanHead plan = plans::planAt(examDay.isValid() ? examDay : sys::today());
-    return prefix + "tnhocky" + suffix + '_' + plan.code.left(kYearAndTerm);
-  }
+  QString termLine(const QString& term) const { return prefix + "tnhocky" + suffix + '_' + term; }
 };
 
 /// A title is kept by its code; older settings hold its name.
@@ -83,12 +78,12 @@ PrintOptions presets(bool graduation, Paper paper) {
 
 }  // namespace
 
-PrintOptions loadPrintOptions(bool graduation, Paper paper, QDate examDay) {
+PrintOptions loadPrintOptions(bool graduation, Paper paper, const QString& term) {
   const Keys keys(graduation, paper);
   PrintOptions options = presets(graduation, paper);
   options.title = titleName(
       GetSettingDbIni(keys.section, "TieuDeTN" + keys.suffix, options.title, keys.titleScope).trimmed());
-  if (paper != Paper::List) options.tnhocky = GetConfig(keys.termLine(examDay));
+  if (paper != Paper::List) options.tnhocky = GetConfig(keys.termLine(term));
   options.blankRows = GetSettingDbIni(keys.section, "SoDongTN", "0", Scope::User).toInt();
   options.rowHeight = GetSettingDbIni(keys.section, "CaoTN", "200", Scope::User).toInt();
   for (const auto& [key, text, preset] : kTexts)
@@ -99,7 +94,8 @@ PrintOptions loadPrintOptions(bool graduation, Paper paper, QDate examDay) {
   return options;
 }
 
-void savePrintOptions(bool graduation, Paper paper, const Edited<PrintOptions>& options, QDate examDay) {
+void savePrintOptions(bool graduation, Paper paper, const Edited<PrintOptions>& options,
+                      const QString& term) {
   const auto& [seen, now] = options;
   const Keys keys(graduation, paper);
   const PrintOptions usual = presets(graduation, paper);
@@ -115,7 +111,7 @@ void savePrintOptions(bool graduation, Paper paper, const Edited<PrintOptions>& 
   keep(keys.section + "SoDongTN", QString::number(seen.blankRows), QString::number(now.blankRows),
        Scope::User);
   keep(keys.section + "CaoTN", QString::number(seen.rowHeight), QString::number(now.rowHeight), Scope::User);
-  if (paper != Paper::List) keep(keys.termLine(examDay), seen.tnhocky, now.tnhocky, Scope::School);
+  if (paper != Paper::List) keep(keys.termLine(term), seen.tnhocky, now.tnhocky, Scope::School);
   for (const auto& [key, text, preset] : kTexts)
     keep(keys.prefix + key + keys.suffix, seen.*text, now.*text, Scope::School, usual.*text);
   for (const auto& [key, on, scope, preset] : kSwitches)

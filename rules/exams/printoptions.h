@@ -1,6 +1,4 @@
 #pragma once
-#include <QDate>
-
 #include "rules/common/joining.h"
 
 // How the papers of an exam are printed. Graduation exams have options of their own.
@@ -31,12 +29,13 @@ struct PrintOptions {
   bool withoutSheets = false;      ///< the column "Số tờ"
   bool withoutQuestions = false;   ///< the column "Số đề"
 };
-/// The term is that of an exam's day; without one it is the running term.
-PrintOptions loadPrintOptions(bool graduation, Paper paper, QDate examDay = {});
+/// The line about the term is that of an exam's `term` (`termOf`); without one there is none.
+PrintOptions loadPrintOptions(bool graduation, Paper paper, const QString& term = {});
 /// Stores what the user has changed. The title of lists, the rows and the notes are kept for him. The rest is
 /// the school's, or his own where he works with a part of it (papertexts.h), and is left as it is unless he
 /// edits exams somewhere (`maySetPapers`).
-void savePrintOptions(bool graduation, Paper paper, const Edited<PrintOptions>& options, QDate examDay = {});
+void savePrintOptions(bool graduation, Paper paper, const Edited<PrintOptions>& options,
+                      const QString& term = {});
 bool maySetPapers();
 
 /// How anonymisation codes are given, in exams of every kind.

@@ -7,6 +7,7 @@
 #include "rules/common/texts/codelist.h"
 #include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
+#include "rules/grades/register/studyterms.h"
 
 namespace exams {
 namespace {
@@ -81,6 +82,25 @@ QList<Exam> examsWhere(const Condition& condition, const QString& order) {
        db().query("select * from udeKhoaThi where " + condition.sql + " order by " + order, condition.values))
     if (Exam exam = examOf(row); concernsUser(exam)) found += std::move(exam);
   return found;
+}
+
+QString termOf(const Exam& exam) {
+  if (exam.id == 0 && exam.isRound()) return {};
+  const QString running = schoolTermOf(exam.date.isValid() ? exam.date : sys::today());
+  QString last;
+  if (isGroup(exam.unit)) {
+    last = db().value("select left(idcode, 5) from udeLopHocPhan where malopHP = ?", {exam.unit}).text();
+  } else {
+    const Condition listed = exam.classes.isEmpty() ? anyOf({}) : oneOf("Malop", exam.classes);
+    for (const sql::Row row :
+         db().query("select Malop, lanhb from udeHocBong where mahp = ? and " + listed.sql +
+                        " union select p.Malop, p.lanhb from udeKhoaThiCT c inner join udeHocBong p on "
+                        "p.Malop = left(c.mahs, 10) and p.mahp = c.mahp where c.maKT = ?",
+                    sql::Params{exam.unit} + listed.values + sql::Params{exam.id}))
+      if (const QString term = grades::termOfClass(row.text(0), row.integer(1)); term <= running)
+        last = std::max(last, term);
+  }
+  return last.isEmpty() ? running : last;
 }
 
 Condition listedFor(const QString& owner, const QString& unit) {

@@ -39,6 +39,9 @@ struct Exam {
 
 /// Nothing when there is no such exam.
 std::optional<Exam> findExam(qint64 id);
+/// The school's term whose units an exam is about, "20251": a retake's may be over by its day. It is the last
+/// one until then in which those who sit it had them, or else that of the day. Empty where there is no exam.
+QString termOf(const Exam& exam);
 /// The exams of which the user may see a class or a major, and those that name neither yet.
 QList<Exam> examsWhere(const Condition& condition, const QString& order = "ID");
 

@@ -1,7 +1,6 @@
 #include <QtTest>
 
 #include "app/subsystems.h"
-#include "sql/columntexts.h"
 #include "system/clock.h"
 #include "system/machine.h"
 #include "tests/marksheet/taught.h"
@@ -48,10 +47,7 @@ class OpeningTerms : public QObject {
     const auto back = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
     useSmallSchool();
     const Taught autumn;
-    const QStringList units = sql::textsIn(
-        db().query("select p.mahp from udeHocBong p join udeHocBong a on a.Malop = p.Malop and a.lanhb + 1 = "
-                   "p.lanhb where a.Malop = ? and a.mahp = ? order by p.stt, p.ID",
-                   {autumn.classCode, autumn.unit}));
+    const QStringList units = autumn.nextUnits();
     const QString colleagues = units.first(), spring = units.last();
     const qint64 plan =
         db().insert("insert into udeTKB (idcode, Malop, mahp, MaGV) values ('2025211', ?, ?, ?)",
@@ -72,6 +68,31 @@ class OpeningTerms : public QObject {
       chooseIn(*window, "cboHK", "20251");
       chooseIn(*window, "cboHocPhan", autumn.unit);
     }
+  }
+
+  /// What he teaches in one class a colleague teaches in the one that he leads.
+  void theNextClassOpensWithAUnitOfHisOwn() {
+    useSmallSchool();
+    const Taught led;
+    const sql::Recordset shared = db().query(
+        "select o.Malop, o.mahp from udeTKB o join udeTKB p on p.mahp = o.mahp and p.idcode = o.idcode "
+        "where p.Malop = ? and o.Malop <> p.Malop and o.mahp <> ? and o.Tuan is null and p.Tuan is null",
+        {led.classCode, led.unit});
+    const QString other = shared.first().text(0), colleagues = shared.first().text(1);
+    const qint64 plan =
+        db().insert("insert into udeTKB (idcode, Malop, mahp, MaGV) values ('2025111', ?, ?, ?)",
+                    {other, colleagues, led.teacher});
+    db().exec("insert into udeTKB_GV (makh, MaGV) values (?, ?)", {plan, led.teacher});
+    db().exec("update udeLop set MaGV = ? where Malop = ?", {led.teacher, led.classCode});
+    logInAs(led.account);
+    Answers answers;
+    udeCamThi window({"lo", other, "Lớp khác"});
+    const auto unit = [&] {
+      return window.findChild<ui::ComboList*>("cboHocPhan")->currentKey().left(kCourseUnitCode);
+    };
+    QCOMPARE(unit(), colleagues);
+    window.choose({"lo", led.classCode, "Lớp thử"});
+    QCOMPARE(unit(), led.unit);
   }
 };
 

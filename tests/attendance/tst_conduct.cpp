@@ -171,7 +171,6 @@ class Conduct : public QObject {
     }
   }
 
-  /// Else what is typed in January would take the place of the summer's points.
   /// Only where conduct is entered the last score ends it: a warning would lower a term that is long
   /// assessed.
   void aTermOpensUntilItIsAssessed() {
@@ -222,6 +221,9 @@ class Conduct : public QObject {
     QCOMPARE(next("1010123A%"), "Học kỳ: 4");
     QCOMPARE(next("1010125A%"), "Học kỳ: 1");  // which began later
     QCOMPARE(next("1010124A%"), "Học kỳ: 2");
+    RL_NhapDiemCT sheet({.kind = "lo", .code = class_.code, .plan = "20242"});
+    sheet.choose(class_);  // from the tree, after the window that had chosen it
+    QCOMPARE(sheet.findChild<QLabel*>("lblHK")->text(), "Học kỳ: 2");
   }
 
   void yearsAreWeighed() {

@@ -114,6 +114,7 @@ class TakingTheRoll : public QObject {
                 {day, class_.code, units[unit].code});
     };
     QCOMPARE(opens(), units[0].code);
+    db().exec("update udeTKBCT set NgayHoc = ?", {kSmallSchoolDay.addDays(-30)});
     begin(2, kSmallSchoolDay.addDays(-9));
     begin(3, kSmallSchoolDay.addDays(1));
     QCOMPARE(opens(), units[2].code);
@@ -123,6 +124,8 @@ class TakingTheRoll : public QObject {
     roll_.unit = units[4].code;
     open();  // to look something up
     QCOMPARE(opens(), units[1].code);
+    db().exec("update udeTKBCT set NgayHoc = ?", {kSmallSchoolDay});
+    QCOMPARE(opens(), units[0].code);  // today's lesson
   }
 
   void byClicksAndTyping() {

@@ -5,6 +5,7 @@
 #include "rules/exams/candidates.h"
 #include "rules/exams/printoptions.h"
 #include "rules/exams/rounds.h"
+#include "tests/marksheet/taught.h"
 #include "tests/support/smallschool.h"
 
 using namespace exams;
@@ -37,6 +38,24 @@ class Rounds : public QObject {
     db().exec("insert into udeKhoaThiCT (maKT, mahs, phong) values (?, 'x', 'A1')", {exam});
     QCOMPARE(GetPhongThiSV("x", "9990001", "KD02"), "; Giờ: 7h; Phòng: A1");
     QCOMPARE(GetPhongThiSV("x", "9990001", "KD01"), "");
+  }
+
+  void aRetakeBelongsToTheTermOfItsUnit() {
+    const Taught autumn;
+    const QString spring = autumn.nextUnits().first();
+    const QDate march(2026, 3, 5), june(2026, 6, 20);
+    QCOMPARE(termOf({.classes = {autumn.classCode}, .unit = autumn.unit, .date = march}), "20251");
+    QCOMPARE(termOf({.classes = {autumn.classCode}, .unit = spring, .date = june}), "20252");
+    const Exam round{.id = db().insert("insert into udeKhoaThi (TotNghiep) values (0)"), .date = june};
+    const auto seat = [&](const QString& unit) {
+      db().exec("insert into udeKhoaThiCT (maKT, mahs, mahp) values (?, ?, ?)",
+                {round.id, autumn.students[0], unit});
+    };
+    QCOMPARE(termOf(round), "20252");
+    seat(autumn.unit);
+    QCOMPARE(termOf(round), "20251");
+    seat(spring);
+    QCOMPARE(termOf(round), "20252");
   }
 
   void keepsPrintOptionsByKindAndPaper() {

@@ -2,6 +2,7 @@
 #include <QStringList>
 
 #include "rules/common/database.h"
+#include "sql/columntexts.h"
 
 /// A course unit that a class of the small school is taking now, without marks or register rows.
 struct Taught {
@@ -27,6 +28,14 @@ struct Taught {
       students += row.text(0).trimmed();
     db().exec("delete from udediem" + major + " where mahs like ? and mahp = ?", {classCode + "__", unit});
     db().exec("delete from udeMienThi where mahs like ? and mahp = ?", {classCode + '%', unit});
+  }
+
+  /// The class's units of the next term.
+  QStringList nextUnits() const {
+    return sql::textsIn(
+        db().query("select p.mahp from udeHocBong p join udeHocBong a on a.Malop = p.Malop and a.lanhb + 1 = "
+                   "p.lanhb where a.Malop = ? and a.mahp = ? order by p.stt, p.ID",
+                   {classCode, unit}));
   }
 
   /// "KD01=7 KD10=6.6", by component.

@@ -211,7 +211,9 @@ void QL_DSThi::clipSelected() { AddClipList(selectedKeys(*candidates_)); }
 
 void QL_DSThi::clipAll() { AddClipList(shownKeys(*candidates_)); }
 
-void QL_DSThi::setUpPrints() { udeInThiTN::ask(false, exams_.value(tree_->rowId(tree_->currentRow())).date); }
+void QL_DSThi::setUpPrints() {
+  udeInThiTN::ask(false, exams::termOf(exams_.value(tree_->rowId(tree_->currentRow()))));
+}
 
 exams::Papers QL_DSThi::chosenRoom() const {
   const std::optional<exams::Papers> room = currentRoom();

@@ -18,7 +18,9 @@ void printRoomList(const Member<Printout(int, QString, QString)>& list, const ex
 
 }  // namespace
 
-void QL_udePhongThi::setUpPrints() { udeInThiTN::ask(round_.kind == exams::Kind::Graduation, round_.date); }
+void QL_udePhongThi::setUpPrints() {
+  udeInThiTN::ask(round_.kind == exams::Kind::Graduation, exams::termOf(round_));
+}
 
 exams::Papers QL_udePhongThi::papers() const {
   if (round_.id == 0 || chosen_.subject().isEmpty()) throw Refusal("Phải chọn Khóa thi và Môn thi");

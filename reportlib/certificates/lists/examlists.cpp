@@ -34,7 +34,7 @@ class ExamList : public List {
       : List(itsExam.kind == exams::Kind::Graduation ? "TNOptions" : "Options"),
         exam(itsExam),
         subject(itsSubject.trimmed()),
-        options(exams::loadPrintOptions(exam.kind == exams::Kind::Graduation, paper, exam.date)) {
+        options(exams::loadPrintOptions(exam.kind == exams::Kind::Graduation, paper, termOf(exam))) {
     title = options.title;
     subtitle = paper == exams::Paper::List ? exam.note : options.tnhocky;
     setRowHeight(options.rowHeight);

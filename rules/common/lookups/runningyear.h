@@ -10,10 +10,11 @@ inline int schoolYearOf(QDate day) { return day.year() - (day.month() < kFirstMo
 /// Of the one that papers are printed for, unless the user chooses another.
 inline int runningYear() { return schoolYearOf(sys::today()); }
 /// The same with its term, "20251". The first one goes on until the end of January.
-inline QString runningTerm() {
-  const int month = sys::today().month();
-  return QString::number(runningYear()) + (month == 1 || month >= kFirstMonthOfPapers ? '1' : '2');
+inline QString schoolTermOf(QDate day) {
+  const bool isFirst = day.month() == 1 || day.month() >= kFirstMonthOfPapers;
+  return QString::number(schoolYearOf(day)) + (isFirst ? '1' : '2');
 }
+inline QString runningTerm() { return schoolTermOf(sys::today()); }
 /// As a class or a student counts it: the first one until it begins, the last one when it is over.
 int runningTermOf(const QString& code);
 

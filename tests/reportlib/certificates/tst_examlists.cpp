@@ -260,7 +260,7 @@ class TestExamLists : public QObject {
     const QString line = "Học kỳ 1 năm học 2025 - 2026";
     exams::PrintOptions options = exams::loadPrintOptions(false, exams::Paper::Codes);
     options.tnhocky = line;
-    exams::savePrintOptions(false, exams::Paper::Codes, {{}, options});
+    exams::savePrintOptions(false, exams::Paper::Codes, {{}, options}, "20251");
     const auto hasLine = [&] {
       return gReport().InPhach(exam_, kUnit, "P1", 0, {}).document.pageText(0).contains(line);
     };

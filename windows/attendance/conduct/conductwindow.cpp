@@ -38,6 +38,7 @@ void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
 void ConductWindow::listYears(const QString& code, const QString& wanted,
                               bool (*isDone)(const QString& code, const QString& term)) {
   code_ = code;
+  if (!wanted.isEmpty()) chosen_ = wanted;
   const bool isClass = code.size() >= kClassCode;
   const int cohort = cohortYear(code), terms = GetSoHocKyNganh(code), now = sys::today().year();
   years_->setItems(isClass ? schoolYearItems(cohort, cohort + terms / 2) : schoolYearItems(now - 5, now + 5));
@@ -53,7 +54,7 @@ void ConductWindow::listYears(const QString& code, const QString& wanted,
     digits_->selectKey(planTerm(one) == "1" ? "1" : "2");  // a summer's counts as the second
     return years_->selectKey(planYear(one)) && (!isClass || termOf(code) > 0);
   };
-  if (!open(wanted) && !open(chosen_) && !open(term)) years_->setCurrentIndex(0);
+  if (!open(chosen_) && !open(term)) years_->setCurrentIndex(0);
   showTermState();
 }
 

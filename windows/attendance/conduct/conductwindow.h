@@ -14,8 +14,8 @@ class ConductWindow : public StudentListWindow {
   /// Makes `years_`, `digits_` and `termLabel_`.
   void makeTermLists(const std::function<void()>& chosen);
   /// Offers the school years of a class, or those around this one for a major, and opens a term in which the
-  /// class studies: the `wanted` one, "20251", or else what the user has chosen in this window. Without
-  /// either it is the running one, and in its first two months the last one, unless that `isDone`.
+  /// class studies: the last one that was `wanted`, "20251", or that the user has chosen in this window.
+  /// Without any it is the running one, and in its first two months the last one, unless that `isDone`.
   void listYears(const QString& code, const QString& wanted = {},
                  bool (*isDone)(const QString& code, const QString& term) = nullptr);
   /// The number of the chosen term for a class or a student; 0 before and after the course.

@@ -466,7 +466,12 @@ void TaoKhoathi::review() {
   exam_ && exam_->held ? LoadDanhSachKhoaThi() : LoadDanhSachMoi();
 }
 
-void TaoKhoathi::setUpPrints() { udeInThiTN::ask(false, exam_ ? exam_->date : QDate()); }
+void TaoKhoathi::setUpPrints() {
+  exams::Exam unsaved{.unit = key_.unit};
+  for (const QString& student : std::as_const(students_)) unsaved.classes += student.left(kClassCode);
+  unsaved.classes.removeDuplicates();
+  udeInThiTN::ask(false, exams::termOf(exam_.value_or(unsaved)));
+}
 
 void TaoKhoathi::PhatsinhSBD() {
   const lists::Edits numbers = lists::decideNumbers(

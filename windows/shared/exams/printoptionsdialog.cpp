@@ -67,10 +67,10 @@ QSpinBox* countBox(int least, int most) {
 
 }  // namespace
 
-udeInThiTN::udeInThiTN(bool isTotnghiep, QDate examDay)
+udeInThiTN::udeInThiTN(bool isTotnghiep, const QString& term)
     : graduation_(isTotnghiep),
       forSchool_(exams::maySetPapers()),
-      examDay_(examDay),
+      examTerm_(term),
       title_(new ui::ComboList),
       term_(new QLineEdit),
       blankRows_(countBox(0, 200)),
@@ -120,8 +120,8 @@ udeInThiTN::udeInThiTN(bool isTotnghiep, QDate examDay)
       *this, {.saveButton = save, .isChanged = [this] { return isChanged(); }, .save = [this] { luuIn(); }});
 }
 
-void udeInThiTN::ask(bool isTotnghiep, QDate examDay) {
-  udeInThiTN dialog(isTotnghiep, examDay);
+void udeInThiTN::ask(bool isTotnghiep, const QString& term) {
+  udeInThiTN dialog(isTotnghiep, term);
   ui::dialogs().run(dialog);
 }
 
@@ -170,7 +170,7 @@ QWidget* udeInThiTN::makeCodes() {
 void udeInThiTN::loadIn() {
   for (int tab = 0; tab < int(std::size(kPapers)); ++tab) {
     PrintOptions& read = seen_[Paper(tab + 1)] =
-        exams::loadPrintOptions(graduation_, Paper(tab + 1), examDay_);
+        exams::loadPrintOptions(graduation_, Paper(tab + 1), examTerm_);
     title_->selectText(read.title);  // whose item may be gone
     read.title = title_->current().text;
   }
@@ -205,7 +205,7 @@ void udeInThiTN::showPaper(const PrintOptions& options) {
   title_->selectText(options.title);
   title_->setEnabled(forSchool_ || paper_ == Paper::List);
   term_->setText(options.tnhocky);
-  term_->setEnabled(forSchool_ && paper_ != Paper::List);
+  term_->setEnabled(forSchool_ && paper_ != Paper::List && !examTerm_.isEmpty());
   for (qsizetype i = 0; i < texts_.size(); ++i) {
     texts_[i]->setText(options.*kTexts[i].text);
     texts_[i]->setCursorPosition(0);
@@ -230,7 +230,7 @@ void udeInThiTN::luuIn() {
   papers[paper_] = shown();
   sql::Transaction transaction(db());
   for (const auto& [paper, options] : papers.asKeyValueRange())
-    exams::savePrintOptions(graduation_, paper, {seen_[paper], withCommon(options)}, examDay_);
+    exams::savePrintOptions(graduation_, paper, {seen_[paper], withCommon(options)}, examTerm_);
   exams::saveCodeOptions({random_->isChecked(), block_->value()});
   transaction.commit();
   edited_.clear();

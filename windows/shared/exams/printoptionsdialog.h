@@ -17,9 +17,10 @@ class ComboList;
 class udeInThiTN : public QDialog {
   Q_OBJECT
  public:
-  /// Graduation exams have options of their own, and each term its line.
-  explicit udeInThiTN(bool isTotnghiep = false, QDate examDay = {});
-  static void ask(bool isTotnghiep = false, QDate examDay = {});
+  /// Graduation exams have options of their own. The line about the term can be set where the exam's is known
+  /// (`exams::termOf`).
+  explicit udeInThiTN(bool isTotnghiep = false, const QString& term = {});
+  static void ask(bool isTotnghiep = false, const QString& term = {});
 
   void luuIn();
 
@@ -37,7 +38,7 @@ class udeInThiTN : public QDialog {
   bool isChanged() const;
 
   const bool graduation_, forSchool_;
-  const QDate examDay_;
+  const QString examTerm_;
   exams::Paper paper_ = exams::Paper::List;
   QMap<exams::Paper, exams::PrintOptions> seen_;    ///< as they were read
   QMap<exams::Paper, exams::PrintOptions> edited_;  ///< on tabs that were left, until they are saved

@@ -12,13 +12,14 @@
 UnitChoice::UnitChoice(ui::ComboList* terms, ui::ComboList* units) : terms(terms), units(units) {
   constexpr int kUnitNameLetters = 32;
   units->setMinimumWidth(units->fontMetrics().averageCharWidth() * kUnitNameLetters);
+  QObject::connect(units, &ui::ComboList::chosen, units, [this] { chosenUnit_ = this->units->currentKey(); });
 }
 
 void UnitChoice::setClass(const QString& classCode, const ui::ComboItems& more) {
   class_ = classCode;
   more_ = more;
   terms->setItems(FillNamKy(classCode));
-  if (!(chosen_ && terms->selectKey(*chosen_)) &&
+  if (!(chosenTerm_ && terms->selectKey(*chosenTerm_)) &&
       !terms->selectKey(plans::planAt(sys::today()).code.left(kYearAndTerm)))
     terms->setCurrentIndex(0);
   units->setHeader(unitListCaptions(classCode));
@@ -29,7 +30,7 @@ void UnitChoice::setClass(const QString& classCode, const ui::ComboItems& more) 
 }
 
 void UnitChoice::termChosen() {
-  chosen_ = terms->currentKey();
+  chosenTerm_ = terms->currentKey();
   listUnits();
   units->setFocus();
 }
@@ -51,9 +52,8 @@ QStringList UnitChoice::ownUnits() const {
 }
 
 void UnitChoice::listUnits() {
-  const QString shown = units->currentKey();
   units->setItems(LoadHocPhanLop(class_, {.term = term()}) + more_);
-  if ((!shown.isEmpty() && units->selectKey(shown)) || units->items().isEmpty()) return;
+  if ((!chosenUnit_.isEmpty() && units->selectKey(chosenUnit_)) || units->items().isEmpty()) return;
   if (units->items().last().key.isEmpty())
     units->setCurrentIndex(units->count() - 1);
   else

@@ -28,6 +28,8 @@ class UnitChoice {
   void listUnits();
 
   QString class_;
-  std::optional<QString> chosen_;  ///< by the user, among the terms
+  // By the user:
+  std::optional<QString> chosenTerm_;
+  QString chosenUnit_;
   ui::ComboItems more_;
 };
