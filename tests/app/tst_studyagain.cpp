@@ -958,6 +958,7 @@ class StudyAgain : public QObject {
     };
     failing("KDZZ0", taught.students.mid(1));
     QCOMPARE(failing("KDZZ1", taught.students), 0);
+    QCOMPARE(GetKetQuaMon({student}, taught.unit).value(student), "");
     catalog::Nhom_DangKy(group, {student}, grades::StudiesAgain(std::in_place));  // asks nothing
     catalog::Nhom_XoaDangKy(group, {student});
     QCOMPARE(failing("KDZZ0", {student}), 1);
