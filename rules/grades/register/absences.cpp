@@ -1,5 +1,7 @@
 #include "rules/grades/register/absences.h"
 
+#include <map>
+
 #include "rules/common/codes.h"
 #include "rules/common/condition.h"
 #include "rules/common/database.h"
@@ -33,21 +35,15 @@ void studyAgainWithClass(const QList<Repeater>& students) {
 }
 
 /// They have come to one that has it behind it, such as that which they had left.
-void endStudiesWithClass(const MarkBook& book, const QStringList& students) {
-  QList<sql::Params> places;
-  std::map<QString, QStringList> ending;  // by unit
-  for (const sql::Row row :
-       StudentRows(students,
-                   "select mahs, mahp, Malop from udeHocLai where NgayDK is not null and Malop = left(mahs, "
-                   "10) and mahs %1")) {
-    const QString student = row.text(0).trimmed(), unit = row.text(1).trimmed();
-    const StudentMarks* marks = book.find(student);
-    if (!marks || openUnitsOf(*marks).contains(unit) || !missedTooMuch(*marks, unit)) continue;
-    places += {row[0], row[1], row[2]};
-    ending[unit] += student;
+void endStudiesWithClass(const std::map<QString, QStringList>& studentsByUnit) {
+  for (auto [unit, students] : studentsByUnit) {
+    const QHash<QString, StudyPlaces> places = placesOf(unit, students);
+    students.removeIf([&](const QString& student) { return !places.value(student).came; });
+    QList<sql::Params> here;
+    for (const QString& student : std::as_const(students)) here += {student, unit, student.left(kClassCode)};
+    db().execMany("delete from udeHocLai where mahs = ? and mahp = ? and Malop = ?", here);
+    endStudyBegunThere(unit, students);
   }
-  db().execMany("delete from udeHocLai where mahs = ? and mahp = ? and Malop = ?", places);
-  for (const auto& [unit, ofUnit] : ending) endStudyBegunThere(unit, ofUnit);
 }
 
 }  // namespace
@@ -151,9 +147,11 @@ void ClassRolls::follow(const QHash<QString, QString>& newCodes) const {
        StudentRows(old.keys(), "select distinct mahs, mahp from udeDiemdanh where mahs %1"))
     kept[row.text(0).trimmed()] += row.text(1).trimmed();
   QList<MovedRoll> leaving, examined, returning;
+  std::map<QString, QStringList> ending;  // by unit
   for (const StudentMarks& student : book) {
     const QString from = old.value(student.code);
-    const QSet<QString> keys = kept.value(student.code), open = open_.value(from) + openUnitsOf(student);
+    const QSet<QString> keys = kept.value(student.code), ahead = openUnitsOf(student),
+                        open = open_.value(from) + ahead;
     for (const QString& unit : open) {
       const QString roll = leftRoll(unit, student.code);
       const bool isBarred = missedTooMuch(student, unit);
@@ -164,6 +162,7 @@ void ClassRolls::follow(const QHash<QString, QString>& newCodes) const {
         (sittingsOf(student, unit) > 0 ? examined : leaving)
             .append({student.code, unit, leftRoll(unit, from), isBarred});
       if (keys.contains(roll)) returning.append({student.code, roll, unit});
+      if (isBarred && studiesAgain(student, unit) && !ahead.contains(unit)) ending[unit] += student.code;
     }
     for (const auto& [term, course] : student.rules->plan) {
       const ProcessEntry entry = student.process.value(course.code);
@@ -178,7 +177,7 @@ void ClassRolls::follow(const QHash<QString, QString>& newCodes) const {
   }
   moveRolls(leaving, Along::Deferral);
   moveRolls(examined, Along::Nothing);
-  endStudiesWithClass(book, old.keys());
+  endStudiesWithClass(ending);
   moveRolls(returning, Along::Deferral);
   transaction.commit();
 }
