@@ -32,7 +32,7 @@ void requireHostClass(const MarkEntry& entry) {
 
 /// The lines of those whom a sheet's results send to the next exam, or to study the unit again. Who has
 /// passed by what is stored stays so, and whose exam was deferred before he had any mark takes the unit
-/// later. So does, in a unit without an exam, who has still to take tests.
+/// later.
 QList<MarkLine> repeatingLines(const UnitSheet& sheet, const EntryGate& gate, const MarkEntry& entry,
                                const QStringList& students, Repetition kind) {
   const bool restudy = kind == Repetition::Restudy;
@@ -47,13 +47,8 @@ QList<MarkLine> repeatingLines(const UnitSheet& sheet, const EntryGate& gate, co
     return restudy &&
            (line.verdict.outcomeText.startsWith("Học lại") || (tests && line.marks.contains(tests->key)));
   };
-  QStringList deferred;
-  for (const MarkLine& line : sheet.lines())
-    if (line.state == Process::Deferred) deferred += line.student;
-  const QStringList tested = sheet.columnOfWeight(Lan::First) ? deferred : haveFinished(deferred, entry.unit);
   const auto comesLater = [&](const MarkLine& line) {
-    return line.state == Process::Deferred &&
-           (!tested.contains(line.student) || sheet.typed(line.student).isEmpty());
+    return line.state == Process::Deferred && sheet.typed(line.student).isEmpty();
   };
   QList<MarkLine> lines = sheet.lines();
   lines.removeIf([&](const MarkLine& line) {

@@ -390,58 +390,82 @@ class StudyAgain : public QObject {
     QCOMPARE(missed(taught, student), "90, 0");
   }
 
-  /// He hasn't passed what only his absences kept him from; the first study of it or another.
+  /// He hasn't passed what only his absences kept him from, and back in his class he has all as before.
+  void whoMissedTooMuchStudiesItAgainInTheNextCohort_data() {
+    QTest::addColumn<QString>("meanwhile");
+    for (const char* meanwhile : {"nothing", "taken back", "in a group", "absent", "tested"})
+      QTest::newRow(meanwhile) << meanwhile;
+  }
   void whoMissedTooMuchStudiesItAgainInTheNextCohort() {
-    for (const bool isSecond : {false, true}) {
-      useSmallSchool();
-      const Finished taught;
-      const QString next = taught.nextCohort();
-      const auto miss = [&](const QString& student, QDate day, int periods) {
-        attendance::storeRoll({student.left(10), taught.unit},
-                              {{student, {.day = day}, attendance::Missed{periods, false}, {}}});
-      };
-      const auto move = [](const QString& student, const QString& to) {
-        return records::moveStudents({student}, to, records::kStudentList).newCodes.value(student);
-      };
-      const auto passes = [&](const QString& student) {
-        const grades::MarkBook book = grades::loadMarks({student});
-        return GetDiemMon(book.students()[0], taught.unit, grades::MarkKind::Final).passes();
-      };
-      if (isSecond) {
-        miss(taught.student, kSmallSchoolDay.addDays(-1), 7);
-        grades::DangKyThiLai({taught.student}, taught.unit, grades::Repetition::Restudy);
-        grades::storeMarks(taught.sheetOf(taught.classCode),
-                           {{taught.student, "KD98", 8}, {taught.student, "KD01", 8}});
-      }
-      miss(taught.student, kSmallSchoolDay, 90);
-      const auto everything = [&] {
-        return QStringList{taught.stored(0), taught.stored(0, "LAN1"), missed(taught),
-                           QString::number(count("udeHocLai where mahs = ?", {taught.student})),
-                           GetKetQuaMon({taught.student}, taught.unit).value(taught.student)};
-      };
-      const QStringList marks = everything();
-      const grades::RegisterEntry entry = taught.entry();
-      QVERIFY(marks.last().contains('%'));
-      for (const bool hasBegun : {false, false, true}) {
-        const QString there = move(taught.student, next);
-        QVERIFY(grades::StudyRegister({there}).entry(there, taught.unit).restudy);
-        QCOMPARE(codesOf(marksheet::LoadDanhSachHocLai(next, taught.unit)), QStringList{there});
-        QCOMPARE(grades::UnitSheet(taught.unit, next, {there}).line(there).marks, grades::Marks());
-        QVERIFY(!passes(there) && transcripts::mayRepeat({.newCodes = {{taught.student, there}}}).isEmpty());
-        QCOMPARE(missed(taught, there), isSecond ? "97, 0" : "90, 0");
-        if (hasBegun) {
-          miss(there, kSmallSchoolDay, 70);
-          QVERIFY(missed(taught, there).endsWith(", 70 barred"));
-          grades::storeMarks(taught.sheetOf(next), {{there, "KD98", 7}});
-        }
-        QCOMPARE(move(there, taught.classCode), taught.student);
-        if (hasBegun) break;
-        QCOMPARE(everything(), marks);
-        QCOMPARE(taught.entry(), entry);
-      }
-      QCOMPARE(taught.stored(0), "KD98=7");
-      QCOMPARE(missed(taught), isSecond ? "97, 0" : "90, 0");
+    QFETCH(const QString, meanwhile);
+    const Finished taught;
+    const QString next = taught.nextCohort();
+    const auto miss = [&](const QString& student, int periods) {
+      attendance::storeRoll({student.left(10), taught.unit},
+                            {{student, {.day = kSmallSchoolDay}, attendance::Missed{periods, false}, {}}});
+    };
+    const auto move = [](const QString& student, const QString& to) {
+      return records::moveStudents({student}, to, records::kStudentList).newCodes.value(student);
+    };
+    const auto everything = [&] {
+      return QStringList{taught.stored(0), taught.stored(0, "LAN1"), missed(taught),
+                         QString::number(count("udeHocLai where mahs = ?", {taught.student})),
+                         GetKetQuaMon({taught.student}, taught.unit).value(taught.student)};
+    };
+    miss(taught.student, 90);
+    const QStringList before = everything();
+    const grades::RegisterEntry entry = taught.entry();
+    const QString there = move(taught.student, next);
+    QCOMPARE(codesOf(marksheet::LoadDanhSachHocLai(next, taught.unit)), QStringList{there});
+    QCOMPARE(missed(taught, there), "90, 0");
+    if (meanwhile == "taken back")
+      grades::saveRegister({{there, taught.unit, [](grades::RegisterEntry& now) { now.restudy.reset(); }}});
+    if (meanwhile == "in a group") {
+      catalog::Nhom_DangKy(taught.group, {there});
+      catalog::Nhom_XoaDangKy(taught.group, {there});
     }
+    if (meanwhile == "absent") miss(there, 70);
+    if (meanwhile == "tested") grades::storeMarks(taught.sheetOf(next), {{there, "KD98", 7}});
+    const grades::MarkBook book = grades::loadMarks({there});
+    QVERIFY(!GetDiemMon(book.students()[0], taught.unit, grades::MarkKind::Final).passes());
+    QCOMPARE(move(there, taught.classCode), taught.student);
+    if (meanwhile == "tested") {
+      QCOMPARE(taught.stored(0), "KD98=7");
+      QCOMPARE(missed(taught), "90, 0");
+    } else {
+      QCOMPARE(everything(), before);
+      QCOMPARE(taught.entry(), entry);
+    }
+  }
+
+  /// With a second study, which he is asked about like those who failed; but not what he missed beside
+  /// another class once he had passed.
+  void whatBarsSomebodyGoesWithHim() {
+    const Finished taught;
+    const QString next = taught.nextCohort();
+    const auto miss = [&](const QString& student) {
+      attendance::storeRoll({student.left(10), taught.unit},
+                            {{student, {.day = kSmallSchoolDay}, attendance::Missed{90, false}, {}}});
+    };
+    const auto move = [](const QString& student, const QString& to) {
+      return records::moveStudents({student}, to, records::kStudentList);
+    };
+    const QString passed = move(taught.student, next).newCodes.value(taught.student);
+    miss(passed);
+    QCOMPARE(missed(taught, passed), "0, 90 barred");
+    move(passed, taught.classCode);
+    QCOMPARE(missed(taught), "0, 0");
+
+    const QString again = taught.students[1];
+    grades::DangKyThiLai({again}, taught.unit, grades::Repetition::Restudy);
+    grades::storeMarks(taught.sheetOf(taught.classCode), {{again, "KD98", 8}, {again, "KD01", 8}});
+    miss(again);
+    const MoveResult moved = move(again, next);
+    const QString there = moved.newCodes.value(again);
+    QCOMPARE(missed(taught, there), "0, 90 barred");
+    QCOMPARE(transcripts::mayRepeat(moved), QStringList{there});
+    move(there, taught.classCode);
+    QCOMPARE(missed(taught, again), "0, 90 barred");
   }
 
   void whoIsRegisteredBeforeHeRepeatsAYearIsBarredThere() {
@@ -946,6 +970,7 @@ class StudyAgain : public QObject {
     };
     failing("KDZZ0", taught.students.mid(1));
     QCOMPARE(failing("KDZZ1", taught.students), 0);
+    QCOMPARE(GetKetQuaMon({student}, taught.unit).value(student), "");
     catalog::Nhom_DangKy(group, {student}, grades::StudiesAgain(std::in_place));  // asks nothing
     catalog::Nhom_XoaDangKy(group, {student});
     QCOMPARE(failing("KDZZ0", {student}), 1);

@@ -139,6 +139,7 @@ UnitSheet::UnitSheet(const SheetData& data, const QString& unit, const QString& 
   if (columns_.isEmpty()) return;
 
   addTests(data.tests_);
+  if (!shared_.examined) findAwaitedTests();
   layout_ = layoutOf(columns_);
   for (MarkLine& line : lines_) {
     if (line.studiesAgain)
@@ -251,6 +252,14 @@ void UnitSheet::takeRegister(const StudyRegister& entries) {
   banned_ = bannedFrom(unit_, index_.keys(), entries);
 }
 
+void UnitSheet::findAwaitedTests() {
+  QStringList deferred;
+  for (const MarkLine& line : std::as_const(lines_))
+    if (line.state == Process::Deferred) deferred += line.student;
+  for (const StudentMarks& student : loadMarks(deferred))
+    if (GetLoaiMienThi(student, unit_) == Process::Deferred) awaitTests_ += student.code;
+}
+
 const SheetRules& UnitSheet::rulesOf(const MarkLine& line) {
   const QString kind = line.student.left(kUnitCode) + levelAndMode(line.student) + line.group;
   if (const auto known = rules_.constFind(kind); known != rules_.cend()) return *known;
@@ -306,6 +315,7 @@ void UnitSheet::judge(MarkLine& line) {
   const bool byMarks = line.verdict.outcomeText.isEmpty() && line.verdict.tag.isEmpty();
   if (line.verdict.outcome != Outcome::Passed && byMarks && isPassedByHand(line))
     line.verdict.outcome = Outcome::Passed;
+  if (byMarks && awaitTests_.contains(line.student)) line.verdict.outcome = Outcome::None;
   line.retakes = retakes_.contains(line.student) && !needsNoRetake(line);
   if (banned_.contains(line.student) && line.verdict.condition == ExamCondition::Eligible)
     line.verdict.condition = ExamCondition::Banned;

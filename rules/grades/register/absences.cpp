@@ -1,5 +1,7 @@
 #include "rules/grades/register/absences.h"
 
+#include <map>
+
 #include "rules/common/codes.h"
 #include "rules/common/condition.h"
 #include "rules/common/database.h"
@@ -7,60 +9,41 @@
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/book/openunits.h"
-#include "rules/grades/entry/unitsheet.h"
+#include "rules/grades/register/retakes.h"
 #include "rules/grades/register/studyplaces.h"
 #include "rules/grades/register/studyterms.h"
 #include "sql/lock.h"
+#include "system/clock.h"
 
 namespace grades {
 namespace {
 
-using StudentsByUnit = std::map<QString, QStringList>;
-
-/// Those whose final marks pass but for what they missed.
-StudentsByUnit barredByAbsences(const MarkBook& book) {
-  StudentsByUnit barred;
-  QStringList units, students;
-  for (const StudentMarks& student : book)
-    for (const QString& unit : student.units.keys())
-      if (GetDiemMon(student, unit, MarkKind::Final, studiesAgain(student, unit)).result.contains('%')) {
-        barred[unit] += student.code;
-        units += unit;
-        students += student.code;
-      }
-  if (barred.empty()) return barred;
-  units.removeDuplicates();
-  students.removeDuplicates();
-  const SheetData data(units, {}, students);
-  for (auto& [unit, ofUnit] : barred) {
-    const UnitSheet sheet(data, unit, {}, ofUnit, false);
-    ofUnit.removeIf(
-        [&](const QString& student) { return sheet.line(student).verdict.outcome != Outcome::Passed; });
-  }
-  return barred;
+/// Whether only what he missed keeps a final mark from being a pass. While he studies the unit again, that is
+/// the one of the study before.
+bool missedTooMuch(const StudentMarks& student, const QString& unit) {
+  const Mark mark = GetDiemMon(student, unit, MarkKind::Final);
+  return mark.number() >= kPass && mark.result.contains('%');
 }
 
-/// These have come back to the class whose rolls made them study units again when they left it. Who has done
-/// nothing for that since is registered as he was.
-void endStudiesBegunByLeaving(const StudentsByUnit& students, const StudyRegister& entries) {
-  QList<RegisterChange> ended;
-  for (const auto& [unit, ofUnit] : students) {
-    const QHash<QString, StudyPlaces> places = placesOf(unit, ofUnit);
-    for (const QString& student : ofUnit) {
-      const QString roll = leftRoll(unit, student);
-      const std::optional<Registration> before = entries.entry(student, roll).restudy;
-      const auto isHere = [&](const QString& owner) { return owner == student.left(kClassCode); };
-      if (!std::ranges::all_of(places.value(student).owners, isHere) ||
-          entries.entry(student, unit).restudy != before.value_or(Registration()))
-        continue;
-      ended.append({student, roll, [](RegisterEntry& left) { left.state = Process::Normal; }});
-      ended.append({student, unit, [wasRegistered = before.has_value()](RegisterEntry& entry) {
-                      entry.restudy.reset();
-                      if (wasRegistered) entry.further = Further::Yes;
-                    }});
-    }
+/// Such students have come to a class that has the exam still before it.
+void studyAgainWithClass(const QList<Repeater>& students) {
+  registerAnyway(students, Repetition::Restudy);
+  QList<sql::Params> places;
+  for (const Repeater& one : students)
+    places += {one.student, one.unit, one.student.left(kClassCode), sys::today()};
+  db().execMany("insert into udeHocLai (mahs, mahp, Malop, NgayDK) values (?, ?, ?, ?)", places);
+}
+
+/// They have come to one that has it behind it, such as that which they had left.
+void endStudiesWithClass(const std::map<QString, QStringList>& studentsByUnit) {
+  for (auto [unit, students] : studentsByUnit) {
+    const QHash<QString, StudyPlaces> places = placesOf(unit, students);
+    students.removeIf([&](const QString& student) { return !places.value(student).came; });
+    QList<sql::Params> here;
+    for (const QString& student : std::as_const(students)) here += {student, unit, student.left(kClassCode)};
+    db().execMany("delete from udeHocLai where mahs = ? and mahp = ? and Malop = ?", here);
+    endStudyBegunThere(unit, students);
   }
-  saveRegister(ended);
 }
 
 }  // namespace
@@ -102,38 +85,29 @@ void moveRolls(const QList<MovedRoll>& rolls, Along more) {
   QList<sql::Params> records;
   QList<RegisterChange> changes;
   for (qsizetype i = 0; i < rolls.size(); ++i) {
-    const auto& [student, from, to, barring] = rolls[i];
+    const auto& [student, from, to, keepsBefore] = rolls[i];
     RegisterEntry& part = taken[i];
     records += {to, student, from};
-    changes.append({student, from, [&part, more, fromLeft = isLeftRoll(from)](RegisterEntry& left) {
-                      part.absences = std::exchange(left.absences, {});
-                      part.missedBefore = std::exchange(left.missedBefore, {});
-                      part.restudy = left.restudy;
-                      if (fromLeft) left.restudy.reset();
-                      if (fromLeft && left.state == Process::Banned) {  // of a study before this one
-                        left.state = Process::Normal;
-                        part.restudy.reset();
-                      }
-                      if (more == Along::Retake) part.retake = std::exchange(left.retake, std::nullopt);
-                      if (more == Along::Deferral && left.state == Process::Deferred)
-                        part.state = std::exchange(left.state, Process::Normal);
-                    }});
+    changes.append(
+        {student, from, [&part, more, keepsBefore, fromLeft = isLeftRoll(from)](RegisterEntry& left) {
+           const Absences before = keepsBefore ? left.missedBefore : Absences();
+           part.absences = std::exchange(left.absences, before) - before;
+           part.missedBefore = std::exchange(left.missedBefore, before) - before;
+           part.restudy = left.restudy;
+           if (fromLeft) left.restudy.reset();
+           if (more == Along::Retake) part.retake = std::exchange(left.retake, std::nullopt);
+           if (more == Along::Deferral && left.state == Process::Deferred)
+             part.state = std::exchange(left.state, Process::Normal);
+         }});
     // Meanwhile he may have begun to study it again, or do so no more.
-    changes.append({student, to, [&part, barring, toLeft = isLeftRoll(to)](RegisterEntry& joined) {
-                      if (toLeft && part.restudy) joined.restudy = part.restudy;
+    changes.append({student, to, [&part, toLeft = isLeftRoll(to)](RegisterEntry& joined) {
+                      if (toLeft && part.restudy) joined.restudy.emplace();
                       joined.absences += part.restudy && !joined.restudy ? part.missedBefore : part.absences;
                       if (joined.restudy)
                         joined.missedBefore += part.restudy ? part.missedBefore : part.absences;
                       if (part.retake) joined.retake = part.retake;
                       if (joined.state == Process::Normal) joined.state = part.state;
-                      if (barring) joined.state = Process::Banned;
                     }});
-    if (barring)
-      changes.append({student, to.left(kCourseUnitCode), [](RegisterEntry& entry) {
-                        if (!entry.restudy) entry.restudy.emplace();
-                        entry.state = Process::Normal;
-                        entry.further = Further::OnceFinished;
-                      }});
   }
   db().execMany("update udeDiemdanh set mahp = ? where mahs = ? and mahp = ?", records);
   saveRegister(changes);
@@ -155,6 +129,16 @@ void ClassRolls::follow(const QHash<QString, QString>& newCodes) const {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "study register");
   lockMarks(old.keys());
+  MarkBook book = loadMarks(old.keys());
+  QList<Repeater> again;
+  for (const StudentMarks& student : book)
+    for (const QString& unit : openUnitsOf(student) - open_.value(old.value(student.code)))
+      if (missedTooMuch(student, unit) && !studiesAgain(student, unit) && !isRestudied(student, unit))
+        again.append({.student = student.code, .unit = unit});
+  if (!again.isEmpty()) {
+    studyAgainWithClass(again);
+    book = loadMarks(old.keys());
+  }
   const StudyRegister entries(old.keys());
   QHash<QString, QSet<QString>> kept;  // units and left rolls, by student
   for (const QString& student : old.keys())
@@ -162,44 +146,38 @@ void ClassRolls::follow(const QHash<QString, QString>& newCodes) const {
   for (const sql::Row row :
        StudentRows(old.keys(), "select distinct mahs, mahp from udeDiemdanh where mahs %1"))
     kept[row.text(0).trimmed()] += row.text(1).trimmed();
-  const MarkBook book = loadMarks(old.keys());
-  const StudentsByUnit barred = barredByAbsences(book);
-  StudentsByUnit back;
   QList<MovedRoll> leaving, examined, returning;
-  QList<sql::Params> places;
+  std::map<QString, QStringList> ending;  // by unit
   for (const StudentMarks& student : book) {
     const QString from = old.value(student.code);
     const QSet<QString> keys = kept.value(student.code), ahead = openUnitsOf(student),
                         open = open_.value(from) + ahead;
-    const auto leave = [&](QList<MovedRoll>& rolls, const QString& key, const QString& unit) {
-      const auto ofUnit = barred.find(unit);
-      const bool barring = ofUnit != barred.end() && ofUnit->second.contains(student.code);
-      rolls.append({student.code, key, leftRoll(unit, from), barring});
-      if (const sql::Params place{student.code, unit, student.code.left(kClassCode)};
-          barring && ahead.contains(unit) && !places.contains(place))
-        places += place;
-    };
     for (const QString& unit : open) {
-      if (keys.contains(unit)) leave(sittingsOf(student, unit) > 0 ? examined : leaving, unit, unit);
       const QString roll = leftRoll(unit, student.code);
+      const bool isBarred = missedTooMuch(student, unit);
+      // By a study that he has begun again, or by the first one after that was taken back.
+      const bool staysBarred = isBarred && !studiesAgain(student, unit) &&
+                               (isRestudied(student, unit) || entries.entry(student.code, roll).restudy);
+      if (keys.contains(unit) && !staysBarred)
+        (sittingsOf(student, unit) > 0 ? examined : leaving)
+            .append({student.code, unit, leftRoll(unit, from), isBarred});
       if (keys.contains(roll)) returning.append({student.code, roll, unit});
-      if (entries.entry(student.code, roll).state == Process::Banned &&
-          marksIn(student.marks(unit, studiesAgain(student, unit))).isEmpty())
-        back[unit] += student.code;
+      if (isBarred && studiesAgain(student, unit) && !ahead.contains(unit)) ending[unit] += student.code;
     }
     for (const auto& [term, course] : student.rules->plan) {
       const ProcessEntry entry = student.process.value(course.code);
-      if (!open.contains(course.code) || entry.restudied || entry.studiesAgain) continue;
+      if (!open.contains(course.code) || entry.restudied || entry.studiesAgain ||
+          missedTooMuch(student, course.code))
+        continue;
       for (const QString& key : keys)
         if (isGroup(key) && key.startsWith(course.code) &&
             isBefore(termOfGroup(key, {}), termOfClass(student.code, term)))
-          leave(leaving, key, course.code);
+          leaving.append({student.code, key, leftRoll(course.code, from)});
     }
   }
   moveRolls(leaving, Along::Deferral);
   moveRolls(examined, Along::Nothing);
-  db().execMany("insert into udeHocLai (mahs, mahp, Malop) values (?, ?, ?)", places);
-  endStudiesBegunByLeaving(back, entries);
+  endStudiesWithClass(ending);
   moveRolls(returning, Along::Deferral);
   transaction.commit();
 }

@@ -17,7 +17,7 @@ QHash<QString, Absences> CapNhatTietVang(const QStringList& students, const QStr
 /// `more` of its entries.
 struct MovedRoll {
   QString student, from, to;
-  bool barring = false;  ///< only it kept him from passing: he studies the unit again
+  bool keepsBefore = false;  ///< what he missed before he studied the unit again stays with him
 };
 enum class Along : quint8 { Nothing, Retake, Deferral };
 void moveRolls(const QList<MovedRoll>& rolls, Along more);
@@ -26,9 +26,11 @@ void moveRolls(const QList<MovedRoll>& rolls, Along more);
 ///
 /// Where one of the two classes has still to sit a unit's exam, the roll stays with the old one, as that of a
 /// study group does that somebody leaves. With the new class he begins without absences and without a
-/// deferral, unless he has sat that exam by now. Who would have passed but for his absences studies the unit
-/// again. Back in the old class he has all as it was, unless he has begun that. The same holds for what he
-/// missed in his first study, in a group of a year before.
+/// deferral, unless he has sat that exam by now. Back in the old one he has them again. The same holds for
+/// what he missed in his first study, in a group of a year before.
+///
+/// Who had passed but for what he missed studies the unit again with the new class, until he comes to one
+/// that has sat the exam. What he missed bars him whenever that is taken back.
 class ClassRolls {
  public:
   ClassRolls(QStringList students, const QString& classCode);
@@ -38,8 +40,7 @@ class ClassRolls {
  private:
   QHash<QString, QSet<QString>> open_;  ///< units by student
 };
-/// Under what such a roll stands in place of its unit. One that made him study the unit again is marked as
-/// `Banned`.
+/// Under what such a roll stands in place of its unit.
 QString leftRoll(const QString& unit, const QString& classCode);
 bool isLeftRoll(const QString& key);
 

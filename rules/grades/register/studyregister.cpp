@@ -205,8 +205,7 @@ QString takeStudiesBack(const StoredEntries& stored, Entries& entries) {
     for (const QString& student : students) {
       const RegisterEntry& old = stored.at({student, unit}).entry;
       RegisterEntry& now = entries[{student, unit}];
-      const bool staysRegistered = std::exchange(now.further, Further::No) != Further::No;
-      if (staysRegistered || further.contains(student)) now.restudy = old.restudy;
+      if (further.contains(student)) now.restudy = old.restudy;
       if (kept.contains(student)) continue;
       if (hasSameConditions(now, old)) {
         now.state = std::exchange(now.before, Process::Normal);
@@ -295,7 +294,7 @@ void StudyRegister::leaveOutFormerGroups(const QStringList& members) {
       if (!isOfGroup(key)) continue;
       const QString unit = key.left(kCourseUnitCode);
       const Groups groups = groups_.value({student, unit});
-      if (isLeftRoll(key) && there.restudy && there.state != Process::Banned)
+      if (isLeftRoll(key) && there.restudy)
         there.absences = there.missedBefore;
       else if (groups.before == key || (isLeftRoll(key) && entry(student, unit).restudy))
         there.missedBefore = there.absences;

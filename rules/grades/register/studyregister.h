@@ -42,8 +42,7 @@ struct Registration {
   friend bool operator==(const Registration&, const Registration&) = default;
 };
 
-/// Whether a change that registers a re-study begins another one for who is registered already. With one that
-/// takes it back, whether he was so before it.
+/// Whether a change that registers a re-study begins another one for who is registered already.
 enum class Further : quint8 { No, OnceFinished, Yes };
 
 /// Everything about one student in one unit. An exemption from a graduation component reads as `Exempt`.
