@@ -193,6 +193,7 @@ class TestFormula : public QObject {
     QTest::newRow("brought along, beside a 0")  << "KD00=7 KD01=0 KDZZ1=5"                    << "7 7";
     QTest::newRow("after a retake elsewhere")   << "KD00=6 KD01=0 KD99=4.2 KDZZ1=5"           << "6 6";
     QTest::newRow("a 0 in place of a mark")     << "KD00=7.2 KD01=0 KD98=6 KD99=7.2 KDZZ1=6"  << "2.4 2.4";
+    QTest::newRow("more than an exam gives")    << "KD00=8.2 KD01=8 KD99=8.2"                 << "8.2 8.2";
     QTest::newRow("failed, and studied again")  << "KD00=3 KD01=8 KDZZ1=6"                    << "7.2 7.2";
     // clang-format on
   }
@@ -207,6 +208,21 @@ class TestFormula : public QObject {
       finals += shown(marks, "KD00");
     }
     QTEST(finals.join(' '), "final");
+  }
+
+  // The mean of the tests is stored with what the formula makes of them.
+  void marksWithoutMeanWereBroughtAlong() {
+    Marks brought{{"KDZZ1", 5}, {"KD99", 5.5}, {"KD00", 5.5}};
+    QVERIFY(!RowFormulas(usualSet()).leaveOutTakenBack(brought));
+    brought["KD98"] = 5;
+    QVERIFY(RowFormulas(usualSet()).leaveOutTakenBack(brought));
+
+    FormulaSet set = usualSet({}, "[KD98]*0.4+[KD01]*0.6");  // keeps no averages
+    set.rows.removeIf([](const FormulaRow& row) { return row.weight == 97 || row.weight == 99; });
+    Marks absent{{"KDZZ1", 5}, {"KD98", 5}, {"KD01", 0}, {"KD00", 6.8}}, exempt = absent;
+    exempt.remove("KD98");
+    for (Marks* marks : {&absent, &exempt}) RowFormulas(set).recomputeStored(*marks, kPass, nullptr, true);
+    QCOMPARE(shown(absent, "KD00") + ' ' + shown(exempt, "KD00"), "2 6.8");
   }
 
   // Where parts make the sitting, two zeros are a result.
