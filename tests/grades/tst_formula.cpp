@@ -189,7 +189,7 @@ class TestFormula : public QObject {
     QTest::newRow("exam before the tests")      << "KD00=4.2 KD01=6 KD99=4.2"                 << "3.6 3.6";
     QTest::newRow("which are there now")        << "KD00=4.2 KD01=7 KD99=4.2 KDZZ1=8"         << "7.4 7.4";
     QTest::newRow("third sitting")              << "KD00=4.4 KD01=4 KD02=3 KD03=7 KD97=3.8 KD98=5 KD99=4.4" << "6.2 6.2";
-    QTest::newRow("that was taken back")        << "KD00=6.2 KD01=4 KD02=3 KD97=3.8 KD98=5 KD99=4.4"        << "4.4 4.4";
+    QTest::newRow("lifted after the retake")    << "KD00=5 KD01=4 KD02=4.5 KD97=4.7 KD98=5 KD99=4.4"        << "4.7 5";
     QTest::newRow("brought along, beside a 0")  << "KD00=7 KD01=0 KDZZ1=5"                    << "7 7";
     QTest::newRow("after a retake elsewhere")   << "KD00=6 KD01=0 KD99=4.2 KDZZ1=5"           << "6 6";
     QTest::newRow("a 0 in place of a mark")     << "KD00=7.2 KD01=0 KD98=6 KD99=7.2 KDZZ1=6"  << "2.4 2.4";

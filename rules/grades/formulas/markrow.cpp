@@ -331,9 +331,9 @@ bool RowFormulas::isMade(double final, const Marks& marks) const {
   if (final > highestFinal(marks)) return false;
   if (equalsAverage(final, marks)) return true;
   const Marks made = computed(marks, 0);
-  const bool retakesTell = made.contains(keyOf(Lan::AfterRetake)) && !set_.ofWeight(Lan::Third);
-  const bool averagesTell = equalsAverage(made.value(keyOf(Lan::Final)), made) &&
-                            (retakesTell || !made.contains(keyOf(Lan::Second)));
+  const bool retakesTell = made.contains(keyOf(Lan::AfterRetake)) || !made.contains(keyOf(Lan::Second));
+  const bool averagesTell =
+      retakesTell && !made.contains(keyOf(Lan::Third)) && equalsAverage(made.value(keyOf(Lan::Final)), made);
   return !averagesTell && (marks.contains(mean_.component) || !hasTests(marks));
 }
 
