@@ -178,8 +178,9 @@ class TestMarkBook : public QObject {
     row("are still before him", {}, Process::Deferred);
     row("brought tests along", {tests}, Process::Normal);
     row("changed the class after that",
-        {tests, "insert into udeMaCu (Ma, IDHoSo, Ngay) select '1010223Z1399', ID, getdate() from udeHoSoSV "
-                "where mahs = '%1'"},
+        {tests,
+         "insert into udeMaCu (Ma, IDHoSo, Ngay) select '1010223Z1399', ID, getdate() from udeHoSoSV "
+         "where mahs = '%1'"},
         Process::Normal);
     row("brought tests from a class that goes on with it",
         {tests, "update udeTKB set NgayKt = '2030-01-01' where Malop = '1010123A21' and mahp = '%2'"},

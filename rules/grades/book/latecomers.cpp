@@ -199,7 +199,9 @@ void judgeNewcomers(std::vector<StudentMarks>& students, const QHash<QString, QD
       ProcessEntry& entry = student.process[unit];
       // Of whoever takes the unit by now, or left while his class did, tests say nothing yet.
       const bool takesIt = entry.restudied || inGroups.contains(student.code + unit);
-      const bool hasTests = !takesIt && std::ranges::any_of(student.marks(unit), [](const MarkRow& row) { return row.value.has_value(); });
+      const bool hasTests = !takesIt && std::ranges::any_of(student.marks(unit), [](const MarkRow& row) {
+        return row.value.has_value();
+      });
       bool wasThere = false, hasLeft = false;
       for (const Stay& stay : newcomers[student.code]) {
         // Of a class that is gone nobody knows the plan: it counts as that of the present one.
