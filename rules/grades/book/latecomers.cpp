@@ -196,9 +196,8 @@ void judgeNewcomers(std::vector<StudentMarks>& students, const QHash<QString, QD
   for (StudentMarks& student : students)
     for (const QStringList& units : unfinished.value(student.code)) {
       const QString& unit = units.first();
-      ProcessEntry& entry = student.process[unit];
       // Of whoever takes the unit by now, or left while his class did, tests say nothing yet.
-      const bool takesIt = entry.restudied || inGroups.contains(student.code + unit);
+      const bool takesIt = student.process.value(unit).restudied || inGroups.contains(student.code + unit);
       const bool hasTests = !takesIt && std::ranges::any_of(student.marks(unit), [](const MarkRow& row) {
         return row.value.has_value();
       });
@@ -215,6 +214,7 @@ void judgeNewcomers(std::vector<StudentMarks>& students, const QHash<QString, QD
             hasLeft |= stay.until.isValid();
       }
       if (wasThere || (hasTests && !hasLeft)) continue;
+      ProcessEntry& entry = student.process[unit];
       entry.restudied = false;
       if (!GetDiemMon(student, unit, MarkKind::Final).value) entry.state = Process::Deferred;
     }
