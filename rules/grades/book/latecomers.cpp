@@ -96,10 +96,12 @@ QList<Stay> staysOf(const QString& student, const FormerCodes& former, QDate typ
   QDate since = typedIn;
   const auto add = [&](const QString& code, QDate until) {
     const bool fromStart = stays.isEmpty() && since < QDate(cohortYear(code), 10, 1);
-    if (!isApplicant(code)) stays += {classKey(code), fromStart ? QDate() : since, until};
-    since = until;
+    stays += {classKey(code), fromStart ? QDate() : since, until};
   };
-  for (const auto& [day, code] : former.asKeyValueRange()) add(code, day);
+  for (const auto& [day, code] : former.asKeyValueRange()) {
+    if (!isApplicant(code)) add(code, day);
+    since = day;
+  }
   add(student, {});
   return stays;
 }
