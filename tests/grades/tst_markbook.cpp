@@ -287,6 +287,7 @@ class TestMarkBook : public QObject {
       db().exec(QString(statement).replace("%1", student).replace("%2", unit));
     const MarkBook book = loadMarks({student, classmate});
     QCOMPARE(int(GetLoaiMienThi(*book.find(student), unit)), state);
+    QCOMPARE(book.find(student)->process.contains(unit), state != int(Process::Normal));
     QCOMPARE(GetLoaiMienThi(*book.find(classmate), unit), Process::Normal);
   }
 
