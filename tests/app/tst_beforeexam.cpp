@@ -226,6 +226,25 @@ class BeforeExam : public QObject {
     QVERIFY(grades::awaitingExam(others, unit).isEmpty());
   }
 
+  /// It had the unit two terms before the class with which it was joined.
+  void norDoThoseOfAParallelClassThatIsNoMore() {
+    const QString before = "1010124A21", joined = "1010124B21";
+    db().exec("insert into udeLop (Malop, tenLop, NgayBD) values (?, 'N', '2024-09-05')", {joined});
+    db().exec(
+        "insert into udeHocBong (Malop, mahp, lanhb) select ?, mahp, lanhb from udeHocBong where Malop = ?",
+        {joined, before});
+    const QString unit = one("select min(mahp) from udeHocBong where Malop = ? and lanhb = 1", {joined});
+    db().exec("update udeHocBong set lanhb = 3 where Malop = ? and mahp = ?", {joined, unit});
+    QStringList others;
+    for (const char* number : {"91", "92", "93"}) {
+      others += joined + number;
+      db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, 'N')", {others.last()});
+    }
+    db().exec("update udeHoSoSV set luu = 0 where mahs like ?", {before + '%'});
+    QVERIFY(ChangeMaHsAll(grades::studentsOf(before), joined).moved > others.size());
+    QCOMPARE(grades::awaitingExam(others, unit).size(), others.size());
+  }
+
   /// Earlier versions stored what the formula makes of the tests alone. Nothing tells a row of theirs from
   /// none.
   void testsTellNoResult() {
