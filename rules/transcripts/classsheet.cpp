@@ -8,6 +8,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/lookups/runningyear.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/studentrows.h"
@@ -81,7 +82,7 @@ int latestMarkedTerm(const QString& classCode) {
           " group by p.lanhb having 2 * count(distinct s.mahs) >= (select count(*) from udeHoSoSV s where " +
           members.sql + ") order by p.lanhb desc",
       sql::Params{classCode, Lan::Final} + members.values + members.values);
-  return std::max(1, int(latest.integer()));
+  return std::clamp(int(latest.integer()), 1, runningTermOf(classCode));
 }
 
 QList<SheetUnit> unitsOnSheet(const QString& classCode, Period period, bool withSubstitutes) {

@@ -24,7 +24,8 @@ QHash<QString, QString> ethnicGroupsOf(const QStringList& students);
 
 inline constexpr char kNoMarkTable[] = "Bảng điểm cho ngành học này chưa có";
 /// The last term in which at least half of the class have final marks; the first until then, and 0 without a
-/// mark table. Who came from an older class may have marks of later terms.
+/// mark table. None is still to come: who came from an older class, or has graduated here before, may have
+/// marks of later terms.
 int latestMarkedTerm(const QString& classCode);
 
 struct SheetUnit {

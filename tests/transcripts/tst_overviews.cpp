@@ -4,6 +4,7 @@
 
 #include "office/sheetreader.h"
 #include "rules/transcripts/classsheet.h"
+#include "system/clock.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
@@ -67,9 +68,10 @@ class Overviews : public QObject {
     QVERIFY(window->grid().columnAt(5).hidden);
   }
 
-  /// One who came from an older class has marks of four terms.
+  /// One who came from an older class has marks of four terms. Half of a bridging class may.
   void windowsOpenAtTheTermThatTheClassHasReached() {
     const QString code = addTranscriptClass("31");
+    sys::setToday(QDate(2052, 3, 1));
     db().exec("insert into udeHoSoSV (mahs) values (?)", {code + "03"});
     db().execMany(
         "insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, '9990001', 'KD10', 6, 100)",
@@ -80,6 +82,9 @@ class Overviews : public QObject {
     };
     QCOMPARE(transcripts::latestMarkedTerm(code), 1);
     QCOMPARE(archive(code + "02"), 4);  // half of those who study there
+    sys::setToday(QDate(2051, 3, 1));
+    QCOMPARE(transcripts::latestMarkedTerm(code), 2);
+    sys::setToday(QDate(2052, 3, 1));
     QCOMPARE(archive(code + "03"), 4);
     QCOMPARE(archive(code + "01"), 1);  // a class that has ended
   }

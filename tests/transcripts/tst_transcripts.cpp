@@ -10,6 +10,7 @@
 #include "rules/grades/results/storedresults.h"
 #include "rules/transcripts/debtlists.h"
 #include "rules/transcripts/decisions.h"
+#include "system/clock.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
@@ -126,6 +127,7 @@ class Transcripts : public QObject {
 
   void opensOnTheLatestTermWithMarks() {
     const QString code = addTranscriptClass("21");
+    sys::setToday(QDate(2052, 3, 1));
     const auto opened = [&](const char* command) {
       const Window window = openWindow(command, code);
       return window->findChild<ui::ComboList*>("cboHK")->current().text + ": " + listed(window);
