@@ -9,7 +9,7 @@ namespace sql {
 namespace {
 
 /// An action that goes through many classes forgets the first ones on its way.
-constexpr qsizetype kMostRows = 200'000;
+constexpr qsizetype kMostRows = 250'000;
 
 /// These answer differently each time, or from tables that the statement doesn't name: views and functions.
 bool isUnsteady(const QString& sql) {

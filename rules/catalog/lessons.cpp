@@ -7,7 +7,6 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
-#include "rules/common/teaching.h"
 #include "sql/columntexts.h"
 
 namespace catalog {
@@ -107,9 +106,9 @@ void replaceLessons(const LessonPlan& target, const LessonPlan& source) {
         "(select top 1 w.MaGV from udeTKB w where w.Tuan is null and w.Malop = udeHocPhanCT.Malop and "
         "w.mahp = udeHocPhanCT.mahp and w.MaGV <> '' order by w.idcode desc, w.ID)";
     db().exec("update udeHocPhanCT set MaGV = " + mainTeacher + " where " + replaced.sql +
-                  " and not exists (select 1 from " + kTaught +
-                  " where taught.Malop = udeHocPhanCT.Malop and taught.mahp = udeHocPhanCT.mahp and "
-                  "taught.MaGV = udeHocPhanCT.MaGV)",
+                  " and not exists (select 1 from udeTKB w join udeTKB_GV s on s.makh = w.ID where "
+                  "w.Malop = udeHocPhanCT.Malop and w.mahp = udeHocPhanCT.mahp and s.MaGV = "
+                  "udeHocPhanCT.MaGV)",
               replaced.values);
   }
   transaction.commit();

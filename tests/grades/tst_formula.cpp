@@ -189,10 +189,11 @@ class TestFormula : public QObject {
     QTest::newRow("exam before the tests")      << "KD00=4.2 KD01=6 KD99=4.2"                 << "3.6 3.6";
     QTest::newRow("which are there now")        << "KD00=4.2 KD01=7 KD99=4.2 KDZZ1=8"         << "7.4 7.4";
     QTest::newRow("third sitting")              << "KD00=4.4 KD01=4 KD02=3 KD03=7 KD97=3.8 KD98=5 KD99=4.4" << "6.2 6.2";
-    QTest::newRow("that was taken back")        << "KD00=6.2 KD01=4 KD02=3 KD97=3.8 KD98=5 KD99=4.4"        << "4.4 4.4";
+    QTest::newRow("lifted after the retake")    << "KD00=5 KD01=4 KD02=4.5 KD97=4.7 KD98=5 KD99=4.4"        << "4.7 5";
     QTest::newRow("brought along, beside a 0")  << "KD00=7 KD01=0 KDZZ1=5"                    << "7 7";
     QTest::newRow("after a retake elsewhere")   << "KD00=6 KD01=0 KD99=4.2 KDZZ1=5"           << "6 6";
     QTest::newRow("a 0 in place of a mark")     << "KD00=7.2 KD01=0 KD98=6 KD99=7.2 KDZZ1=6"  << "2.4 2.4";
+    QTest::newRow("more than an exam gives")    << "KD00=8.2 KD01=8 KD99=8.2"                 << "8.2 8.2";
     QTest::newRow("failed, and studied again")  << "KD00=3 KD01=8 KDZZ1=6"                    << "7.2 7.2";
     // clang-format on
   }
@@ -207,6 +208,21 @@ class TestFormula : public QObject {
       finals += shown(marks, "KD00");
     }
     QTEST(finals.join(' '), "final");
+  }
+
+  // The mean of the tests is stored with what the formula makes of them.
+  void marksWithoutMeanWereBroughtAlong() {
+    Marks brought{{"KDZZ1", 5}, {"KD99", 5.5}, {"KD00", 5.5}};
+    QVERIFY(!RowFormulas(usualSet()).leaveOutTakenBack(brought));
+    brought["KD98"] = 5;
+    QVERIFY(RowFormulas(usualSet()).leaveOutTakenBack(brought));
+
+    FormulaSet set = usualSet({}, "[KD98]*0.4+[KD01]*0.6");  // keeps no averages
+    set.rows.removeIf([](const FormulaRow& row) { return row.weight == 97 || row.weight == 99; });
+    Marks absent{{"KDZZ1", 5}, {"KD98", 5}, {"KD01", 0}, {"KD00", 6.8}}, exempt = absent;
+    exempt.remove("KD98");
+    for (Marks* marks : {&absent, &exempt}) RowFormulas(set).recomputeStored(*marks, kPass, nullptr, true);
+    QCOMPARE(shown(absent, "KD00") + ' ' + shown(exempt, "KD00"), "2 6.8");
   }
 
   // Where parts make the sitting, two zeros are a result.

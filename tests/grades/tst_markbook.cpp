@@ -177,6 +177,14 @@ class TestMarkBook : public QObject {
                   tests = mark + "'KD98', 6, 98)", condition = "insert into udeMienThi (mahs, mahp, Loai) ";
     row("are still before him", {}, Process::Deferred);
     row("brought tests along", {tests}, Process::Normal);
+    row("changed the class after that",
+        {tests,
+         "insert into udeMaCu (Ma, IDHoSo, Ngay) select '1010223Z1399', ID, getdate() from udeHoSoSV "
+         "where mahs = '%1'"},
+        Process::Normal);
+    row("brought tests from a class that goes on with it",
+        {tests, "update udeTKB set NgayKt = '2030-01-01' where Malop = '1010123A21' and mahp = '%2'"},
+        Process::Deferred);
     row("takes it in a group", {tests, "insert into udeLopHocPhanCT (malopHP, mahs) values ('%22501', '%1')"},
         Process::Deferred);
     row("takes it with another class", {tests, condition + "values ('%1', '%2', 3)"}, Process::Deferred);
@@ -243,6 +251,10 @@ class TestMarkBook : public QObject {
         {notMoved, typedIn + "'2023-08-01'", typedIn + "'2023-09-28'" + onlyHe,
          "update udeTKB set NgayKt = '2023-09-15'"},
         Process::Normal);
+    row("applied, and got his class in September",
+        {"update udeMaCu set Ma = '2010323Z3801', Ngay = '2023-09-28'", typedIn + "'2023-08-01'",
+         "update udeTKB set NgayKt = '2023-09-15'"},
+        Process::Normal);
     const QString late = typedIn + "'2024-03-01'";
     row("the class was typed in late", {notMoved, late, typedIn + "'2024-03-04'" + onlyHe}, Process::Normal);
     row("came still later", {notMoved, late, typedIn + "'2024-05-04'" + onlyHe}, Process::Deferred);
@@ -275,6 +287,7 @@ class TestMarkBook : public QObject {
       db().exec(QString(statement).replace("%1", student).replace("%2", unit));
     const MarkBook book = loadMarks({student, classmate});
     QCOMPARE(int(GetLoaiMienThi(*book.find(student), unit)), state);
+    QCOMPARE(book.find(student)->process.contains(unit), state != int(Process::Normal));
     QCOMPARE(GetLoaiMienThi(*book.find(classmate), unit), Process::Normal);
   }
 

@@ -537,6 +537,8 @@ class StoredFigures : public QObject {
                   {student, taught.unit, column, lan, mark});
     TinhLaiDiemLop(taught.students, {taught.unit}, false, nullptr, {}, true);
     QCOMPARE(taught.stored(0), "KDZZ0=6");
+    QCOMPARE(db().value("select count(*) from udeGiamSat where NoiDung like N'Bỏ tổng kết 7.2 %'").text(),
+             "1");
     QCOMPARE(taught.stored(1), "KD01=4 KD10=5 KD98=6 KD99=4.8");
     QCOMPARE(taught.stored(2), "KD01=0 KD10=7 KDZZ0=5");
     QCOMPARE(taught.stored(3), "KD01=0 KD10=8 KDZZ0=5");

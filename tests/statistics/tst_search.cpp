@@ -182,6 +182,7 @@ class SearchTest : public QObject {
     click(window, "Thống kê");
     QCOMPARE(db().lastWrite("udeHoSoSV"), written);
     QCOMPARE(counts.text(1, 2) + counts.text(1, 3) + counts.text(2, 2) + counts.text(3, 3), "Nữ2nam3");
+    QCOMPARE(counts.title().section('\n', -1), "Gồm cả hồ sơ lưu trữ");
 
     editor->setRows({});
     currentChoice = [] { return TreeChoice{"ro", "1"}; };
@@ -286,10 +287,10 @@ class SearchTest : public QObject {
     gDonVi = "Trường A|Phân hiệu B";
     udeTK_Hoso window;
     QCOMPARE(listOf(window).title(),
-             "Trường A Phân hiệu B\nKhông gồm lớp đã kết thúc - Gồm cả hồ sơ lưu trữ");
+             "Trường A Phân hiệu B\nKhông gồm lớp đã kết thúc\nGồm cả hồ sơ lưu trữ");
     click(window, "Thống kê theo khoa");
     window.DoToolBar("In");
-    QCOMPARE(listOf(window).title(), "Trường A Phân hiệu B\nGồm cả lớp đã kết thúc - Gồm cả hồ sơ lưu trữ");
+    QCOMPARE(listOf(window).title(), "Trường A Phân hiệu B\nGồm cả lớp đã kết thúc\nGồm cả hồ sơ lưu trữ");
   }
 
   void everyCountByFieldListsAsManyAsItCounted() {

@@ -85,8 +85,8 @@ void udeTK_Hoso::count() {
   FieldCount count = countByField(persons_, where, field, perUnit_->isChecked());
   const QString ended = perUnit_->isChecked() ? "Gồm cả lớp đã kết thúc" : kWithoutEnded;
   // The panel is narrow.
-  count.table.title =
-      withScope(ofStaff ? node.name : node.name + '\n' + withCountedKinds(ended), where, ofStaff);
+  count.table.title = withScope(
+      ofStaff ? node.name : node.name + '\n' + ended + '\n' + withCountedKinds({}), where, ofStaff);
   showTable(*counts_, count.table);
   showTable(*details_, detailTable(kTitle));
   counted_ = {where, field, count.counted};

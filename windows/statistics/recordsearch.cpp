@@ -218,6 +218,7 @@ void udeThongke::CountByField() {
       countByField(persons_, conditionOf(search), countable_[countField_->currentIndex()], false);
   count.table.title = ignoresNode() ? kOptions[kEverywhere] : GetNganhText(search.node, chosenNode().name);
   if (!cohortUnder(search.node, search.lists).isEmpty()) count.table.title = withCohort(count.table.title);
+  if (persons_ != Persons::Staff) count.table.title += '\n' + withCountedKinds({}, search.lists);
   showTable(*counts_, count.table);
   counted_ = search;
   countedRows_ = count.counted;

@@ -95,47 +95,54 @@ void findUnitsBefore(std::vector<StudentMarks>& students, const QHash<QString, F
   }
 }
 
-/// A class of his major that somebody has been in.
+/// A class that somebody has been in.
 struct Stay {
   QString classCode;
   QDate since, until;  ///< none: from its start, to this day
 
   bool holds(QDate day) const { return since <= day && (!until.isValid() || day < until); }
+  bool isOfMajor(const QString& code) const { return classCode.startsWith(code.left(kMajorCode)); }
 };
 
-/// In their order; the last one lasts. Who was typed in before the first October was there from the start.
+/// In their order; the last one lasts. Who came to the school before his class's first October was there from
+/// its start.
 QList<Stay> staysOf(const QString& student, const FormerCodes& former, QDate typedIn) {
   QList<Stay> stays;
-  const QString first = former.isEmpty() ? student : former.first();
-  QDate since = typedIn < QDate(cohortYear(first), 10, 1) ? QDate() : typedIn;
+  QDate since = typedIn;
   const auto add = [&](const QString& code, QDate until) {
-    if (code.left(kMajorCode) == student.left(kMajorCode)) stays += {classKey(code), since, until};
-    since = until;
+    const bool fromStart = stays.isEmpty() && since < QDate(cohortYear(code), 10, 1);
+    stays += {classKey(code), fromStart ? QDate() : since, until};
   };
-  for (const auto& [day, code] : former.asKeyValueRange()) add(code, day);
+  for (const auto& [day, code] : former.asKeyValueRange()) {
+    if (!isApplicant(code)) add(code, day);
+    since = day;
+  }
   add(student, {});
   return stays;
 }
 
 /// Those of whoever hasn't been in his class from its start. A class that was typed in late, or has moved, as
-/// a whole has its past: its people were there.
+/// a whole has its past: who came to the major within a month of its first quarter was there.
 QHash<QString, QList<Stay>> staysOfNewcomers(const std::vector<StudentMarks>& students,
                                              const QHash<QString, FormerCodes>& former,
                                              const QHash<QString, QDate>& typedIn) {
+  const auto came = [](QList<Stay>& his) -> QDate& {
+    return std::ranges::find_if(his, [&](const Stay& one) { return one.isOfMajor(his.last().classCode); })
+        ->since;
+  };
   QHash<QString, QList<Stay>> stays;
   QHash<QString, QList<QDate>> arrivals;  // by class
   for (const StudentMarks& student : students) {
-    const QList<Stay> his = staysOf(student.code, former.value(student.code), typedIn.value(student.code));
-    stays.insert(student.code, his);
-    arrivals[student.rules->code] += his.first().since;
+    QList<Stay>& his = stays[student.code];
+    his = staysOf(student.code, former.value(student.code), typedIn.value(student.code));
+    arrivals[student.rules->code] += came(his);
   }
+  for (QList<QDate>& days : arrivals) std::ranges::sort(days);
   stays.removeIf([&](const auto& one) {
-    QDate& came = one->first().since;
     const QList<QDate>& days = arrivals[one->last().classCode];
-    const auto wereThere =
-        std::ranges::count_if(days, [before = came.addMonths(-1)](QDate day) { return day <= before; });
-    if (4 * wereThere < days.size()) came = {};  // all but a few came together
-    return one->size() == 1 && !came.isValid();
+    QDate& since = came(*one);
+    if (since.addMonths(-1) < days[(days.size() - 1) / 4]) since = {};
+    return one->size() == 1 && !since.isValid();
   });
   return stays;
 }
@@ -206,22 +213,27 @@ void judgeNewcomers(std::vector<StudentMarks>& students, const QHash<QString, QD
   for (StudentMarks& student : students)
     for (const QStringList& units : unfinished.value(student.code)) {
       const QString& unit = units.first();
-      ProcessEntry& entry = student.process[unit];
-      bool wasThere = false, takesIt = entry.restudied || inGroups.contains(student.code + unit);
+      // Of whoever takes the unit by now, or left while his class did, tests say nothing yet.
+      const bool takesIt = student.process.value(unit).restudied || inGroups.contains(student.code + unit);
+      const bool hasTests = !takesIt && std::ranges::any_of(student.marks(unit), [](const MarkRow& row) {
+        return row.value.has_value();
+      });
+      bool wasThere = false, hasLeft = false;
       for (const Stay& stay : newcomers[student.code]) {
         // Of a class that is gone nobody knows the plan: it counts as that of the present one.
         const QHash<QString, QDate> plan = ends.value(stay.classCode, ends.value(student.rules->code));
         for (const QString& one : units)
-          if (const auto end = plan.constFind(one); end != plan.cend()) {
-            wasThere |= stay.holds(*end);
-            takesIt |= stay.until.isValid();
-          }
+          if (const auto end = plan.constFind(one); end == plan.cend())
+            continue;
+          else if (stay.holds(*end))
+            wasThere |= hasTests || stay.isOfMajor(student.rules->code);
+          else
+            hasLeft |= stay.until.isValid();
       }
-      if (wasThere) continue;
-      // Of whoever takes the unit by now, or left while his class did, tests alone say nothing yet.
+      if (wasThere || (hasTests && !hasLeft)) continue;
+      ProcessEntry& entry = student.process[unit];
       entry.restudied = false;
-      const auto tells = [&](const MarkRow& row) { return row.value && (!takesIt || row.lan == Lan::Final); };
-      if (std::ranges::none_of(student.marks(unit), tells)) entry.state = Process::Deferred;
+      if (!GetDiemMon(student, unit, MarkKind::Final).value) entry.state = Process::Deferred;
     }
 }
 

@@ -37,7 +37,7 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
     for (const QString& student : std::as_const(wanted)) {
       ui::stillWorking();
       if (computes && withSetAside) sheet.recomputeFirstStudy(student, &failed);
-      if (computes && fromWeb) sheet.takeBackAverages(student);
+      if (computes && fromWeb) audit += sheet.takeBackAverages(student);
       if (computes && sheet.line(student).isRecomputed()) {
         audit += sheet.takeBackZeros(student);
         sheet.recompute(student, &failed, fromWeb);

@@ -483,13 +483,15 @@ QString UnitSheet::replacedBy(const QString& student, const MarkColumn& column,
   return {};
 }
 
-void UnitSheet::takeBackAverages(const QString& student) {
+QStringList UnitSheet::takeBackAverages(const QString& student) {
   Marks left = rows_->marks(student, unit_);
-  if (line(student).state == Process::Exempt || !formulas_.leaveOutTakenBack(left)) return;
+  if (line(student).state == Process::Exempt || !formulas_.leaveOutTakenBack(left)) return {};
+  const QString final = finalMark(student).text();
   change(student, [&](Marks& marks, double) {
     marks = left;
     return true;
   });
+  return {"Bỏ tổng kết " + final + " do không còn điểm thi: " + student + " - HP: " + unit_};
 }
 
 void UnitSheet::recompute(const QString& student, QHash<QString, QString>* failures, bool fromWeb) {

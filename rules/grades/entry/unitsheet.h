@@ -135,7 +135,8 @@ class UnitSheet {
   QStringList takeBackZeros(const QString& student,
                             const std::function<bool(const MarkColumn&)>& isOpen = {});
   /// Empties the averages of an exam whose mark was taken back on the web, unless the student is exempt.
-  void takeBackAverages(const QString& student);
+  /// Gives lines for the audit trail.
+  QStringList takeBackAverages(const QString& student);
   /// `failures` takes the components whose formulas have no value, each with the reason. `fromWeb` as
   /// `RowFormulas::recomputeStored` takes it.
   void recompute(const QString& student, QHash<QString, QString>* failures = nullptr, bool fromWeb = false);

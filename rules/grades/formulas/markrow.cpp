@@ -167,11 +167,13 @@ bool RowFormulas::recompute(Marks& marks, double passMark, QHash<QString, QStrin
 bool RowFormulas::recomputeStored(Marks& marks, double passMark, QHash<QString, QString>* failures,
                                   bool fromWeb) const {
   const Marks before = marks;
-  const auto isTest = [](const QString& key) { return testCoefficient(key) > 0; };
-  if (fromWeb && std::any_of(marks.keyBegin(), marks.keyEnd(), isTest)) marks.remove(mean_.component);
-  const bool hadMean = marks.contains(mean_.component);
+  const bool isRenewed = fromWeb && hasTests(marks), hadMean = marks.contains(mean_.component);
+  if (isRenewed && hadMean) {
+    marks.remove(mean_.component);
+    TinhDiemTBKiemTra(marks, {});
+  }
   const bool computed = recompute(marks, passMark, failures);
-  if (!hadMean && awaitsExam(marks)) marks.remove(mean_.component);
+  if ((isRenewed || !hadMean) && awaitsExam(marks)) marks.remove(mean_.component);
   if (const QString final = keyOf(Lan::Final); keepsFinal(before, marks, fromWeb))
     marks[final] = before[final];
   return computed;
@@ -192,10 +194,9 @@ bool RowFormulas::keepsFinal(const Marks& before, const Marks& now, bool fromWeb
 
 bool RowFormulas::leaveOutTakenBack(Marks& marks) const {
   const auto final = markOf(marks, keyOf(Lan::Final));
-  // What stands alone was brought along, and so was more than an exam can give.
-  const bool isAlone = !mean_.component.isEmpty() && !hasTypedMark(marks);
-  if (!final || isAlone || !awaitsExam(marks) || !equalsAverage(*final, marks) ||
-      *final > highestFinal(marks))
+  // What stands without the mean of the tests was brought along.
+  const bool hasMean = mean_.component.isEmpty() || marks.contains(mean_.component);
+  if (!final || !hasMean || !awaitsExam(marks) || !equalsAverage(*final, marks) || !isMade(*final, marks))
     return false;
   for (const int lan : {Lan::FirstAverage, Lan::AfterRetake, Lan::Final}) marks.remove(keyOf(lan));
   return true;
@@ -319,19 +320,21 @@ bool RowFormulas::equalsAverage(double final, const Marks& marks) const {
   });
 }
 
-double RowFormulas::highestFinal(const Marks& marks) const {
-  Marks best{{keyOf(Lan::First), 10}};
-  if (const auto mean = markOf(marks, mean_.component)) best.insert(mean_.component, *mean);
-  return computed(best, 0).value(keyOf(Lan::Final));
+double RowFormulas::highestFinal(Marks marks) const {
+  const QString exam = keyOf(Lan::First);
+  for (const QString& part : set_.neededBy(exam)) marks.remove(part);
+  marks[exam] = 10;
+  return computed(marks, 0).value(keyOf(Lan::Final));
 }
 
 bool RowFormulas::isMade(double final, const Marks& marks) const {
+  if (final > highestFinal(marks)) return false;
   if (equalsAverage(final, marks)) return true;
   const Marks made = computed(marks, 0);
-  const bool retakesTell = made.contains(keyOf(Lan::AfterRetake)) && !set_.ofWeight(Lan::Third);
-  const bool averagesTell = equalsAverage(made.value(keyOf(Lan::Final)), made) &&
-                            (retakesTell || !made.contains(keyOf(Lan::Second)));
-  return !averagesTell && final <= highestFinal(marks);
+  const bool retakesTell = made.contains(keyOf(Lan::AfterRetake)) || !made.contains(keyOf(Lan::Second));
+  const bool averagesTell =
+      retakesTell && !made.contains(keyOf(Lan::Third)) && equalsAverage(made.value(keyOf(Lan::Final)), made);
+  return !averagesTell && (marks.contains(mean_.component) || !hasTests(marks));
 }
 
 Marks RowFormulas::computed(Marks marks, double passMark) const {
@@ -382,6 +385,11 @@ bool RowFormulas::leaveOutAwaited(UnitMarks& rows) const {
 QString RowFormulas::keyOf(double weight) const {
   const auto row = std::ranges::find(set_.rows, weight, &FormulaRow::weight);
   return row == set_.rows.end() ? QString() : row->component;
+}
+
+bool RowFormulas::hasTests(const Marks& marks) const {
+  return std::any_of(marks.keyBegin(), marks.keyEnd(),
+                     [](const QString& key) { return testCoefficient(key) > 0; });
 }
 
 bool RowFormulas::hasTypedMark(const Marks& marks) const {

@@ -94,6 +94,7 @@ class RowFormulas {
   /// have theirs, one without is a bonus.
   QStringList partsIn(const FormulaRow& exam) const;
   bool hasTypedMark(const Marks& marks) const;
+  bool hasTests(const Marks& marks) const;
   bool isWhole(const Step& step, const Marks& marks) const;
   QStringList wholeMarks(const Marks& marks) const;
   bool isSat(int sitting, const Marks& marks) const;
@@ -103,12 +104,12 @@ class RowFormulas {
   bool awaitsExam(const Marks& marks) const;  ///< the unit has one, and the row no mark of a sitting
   /// Who has brought a pass along may have a 0 for the exam that he needn't sit.
   bool needsNoExam(const Marks& marks) const;
-  /// The formula has made the stored final mark, if only of marks that have changed since: it equals an
-  /// average beside it. Where averages don't tell, such as after a third sitting, it may be whatever an exam
-  /// can give. Any other final mark was typed or brought along.
+  /// The formula has made the stored final mark, if only of marks that have changed since: an exam can give
+  /// it, and it equals an average beside it. Where averages don't tell, such as after a third sitting, the
+  /// mean of the tests does, which is stored with it. Any other final mark was typed or brought along.
   bool isMade(double final, const Marks& marks) const;
   bool equalsAverage(double final, const Marks& marks) const;
-  double highestFinal(const Marks& marks) const;  ///< with the stored mean of the tests
+  double highestFinal(Marks marks) const;  ///< that an exam can give
   bool keepsFinal(const Marks& before, const Marks& now, bool fromWeb) const;
   void leaveUntilExam(Marks& marks, const Marks& given) const;
   int bestSitting(const Marks& marks) const;
