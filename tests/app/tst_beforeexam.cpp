@@ -7,7 +7,10 @@
 #include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
+#include "rules/grades/register/bans.h"
+#include "rules/grades/register/retakes.h"
 #include "rules/grades/standing/averages.h"
+#include "rules/marksheet/restudies.h"
 #include "rules/printcentre/itemoptions.h"
 #include "rules/records/students.h"
 #include "rules/statistics/classifications.h"
@@ -144,6 +147,17 @@ class BeforeExam : public QObject {
     QCOMPARE(told(), "");
     examine({taught.students[0]});
     QVERIFY2(told().contains("dù đã đạt"), qPrintable(told()));
+    // It may also take the place of another one, whose exam is behind them.
+    const QString other = grades::loadMarks(taught.students).students()[0].rules->plan[0].course.code;
+    QVERIFY(other != taught.unit);
+    db().exec("update udeNganh_hocPhan set tuChon = ? where manganh = '10101' and mahp = ?",
+              {taught.unit, other});
+    db().exec("delete from udediem10101 where mahp = ?", {other});
+    db().exec(
+        "insert into udediem10101 (mahs, mahp, maheso, diem, lan) select mahs, ?, 'KD01', 7, 1 from "
+        "udeHoSoSV where mahs like ?",
+        {other, taught.classCode + '%'});
+    QVERIFY(told().contains("dù đã đạt"));
     const QStringList group = taught.students.first(3);  // has its exam before the rest
     examine(group);
     QCOMPARE(told(group), "");
@@ -196,12 +210,39 @@ class BeforeExam : public QObject {
     const attendance::Excused excused = attendance::needNotAttend(everybody, unit);
     QVERIFY(excused.contains(passed) && !excused.contains(others[0]));
     QVERIFY(exams::Admission(0, unit, everybody, "KD01").remarks().value(passed).contains("dù đã đạt"));
+    const QString repeater = others.last();
+    marksheet::DangKyHocLai({grades::kMarkSheetCommand, unit, bridging}, {repeater});
+    grades::DangKyThiLai({repeater}, unit, grades::Repetition::Retake);
+    grades::saveRegister({{repeater, unit, [](grades::RegisterEntry& entry) {
+                             entry.restudy.emplace();
+                             entry.state = grades::Process::Banned;
+                           }}});
+    QVERIFY(grades::bannedFrom(unit, {repeater}).contains(repeater));
 
     sys::setToday(QDate(2026, 3, 1));  // the term is over
     QVERIFY(!waits());
     sys::setToday(kSmallSchoolDay);
     std::for_each(others.begin() + 1, others.end(), enter);  // teachers may type nothing else
     QVERIFY(grades::awaitingExam(others, unit).isEmpty());
+  }
+
+  /// It had the unit two terms before the class with which it was joined.
+  void norDoThoseOfAParallelClassThatIsNoMore() {
+    const QString before = "1010124A21", joined = "1010124B21";
+    db().exec("insert into udeLop (Malop, tenLop, NgayBD) values (?, 'N', '2024-09-05')", {joined});
+    db().exec(
+        "insert into udeHocBong (Malop, mahp, lanhb) select ?, mahp, lanhb from udeHocBong where Malop = ?",
+        {joined, before});
+    const QString unit = one("select min(mahp) from udeHocBong where Malop = ? and lanhb = 1", {joined});
+    db().exec("update udeHocBong set lanhb = 3 where Malop = ? and mahp = ?", {joined, unit});
+    QStringList others;
+    for (const char* number : {"91", "92", "93"}) {
+      others += joined + number;
+      db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, 'N')", {others.last()});
+    }
+    db().exec("update udeHoSoSV set luu = 0 where mahs like ?", {before + '%'});
+    QVERIFY(ChangeMaHsAll(grades::studentsOf(before), joined).moved > others.size());
+    QCOMPARE(grades::awaitingExam(others, unit).size(), others.size());
   }
 
   /// Earlier versions stored what the formula makes of the tests alone. Nothing tells a row of theirs from

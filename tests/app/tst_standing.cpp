@@ -288,7 +288,7 @@ void Standing::givesNobodyHisNeighbours() {
   colleague->findChild<grid::Grid*>("Grid")->editCell(row, column, "0");
   if (waits) use(*colleague, "save");
   const QStringList entered = shownIn(*open());
-  const QString table = column.startsWith('N') ? "udeKyLuat" : "udeHoSoSV";
+  const QString table = column.startsWith('N') ? "udeMienThi" : "udeHoSoSV";
   db().exec("exec sp_rename '" + table + ".mahs', 'ma', 'COLUMN'");
   window->show();
   db().exec("exec sp_rename '" + table + ".ma', 'mahs', 'COLUMN'");

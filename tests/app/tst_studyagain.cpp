@@ -501,6 +501,7 @@ class StudyAgain : public QObject {
     row("of the next cohort, with another curriculum", "1010126A21", 3, 2, january, true);
     row("of a short course's next intake", "1010125N21", 1, 2, january, true);
     row("of a one-day course's next intake", "1010125N21", 1, 2, {2025, 12, 21}, true);
+    row("beside a graduate, of a short course's next intake", "1010125N21", 1, 2, january, true);
     row("of his own cohort, which goes on after the old one's end", "1010125N21", 1, 2, autumn, false);
     row("with his whole class", "1010126A21", 1, 99, january, false);
     row("as a graduate, at another level", "1010126A11", 1, 2, january, false);
@@ -528,8 +529,9 @@ class StudyAgain : public QObject {
         {classCode, taught.classCode});
     db().exec("update udeHocBong set lanhb = ? where Malop = ? and mahp = ?", {term, classCode, taught.unit});
     const QSet<QString> anyway(students.begin(), students.end());
-    if (hasGraduated)
-      records::archiveStudents(students, {.reason = "LD01", .day = kSmallSchoolDay, .anyway = anyway});
+    if (hasGraduated || row.startsWith("beside a graduate"))
+      records::archiveStudents(students.first(hasGraduated ? moving : 1),
+                               {.reason = "LD01", .day = kSmallSchoolDay, .anyway = anyway});
     const MoveResult move = records::moveStudents(students, classCode, records::kStudentList, {}, {}, anyway);
     QCOMPARE(move.moved, students.size());
     QCOMPARE(!move.split.isEmpty(), row.startsWith("of his own cohort"));

@@ -4,6 +4,7 @@
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/meantfor.h"
+#include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
 #include "rules/exams/admission.h"
 #include "rules/grades/book/openunits.h"
@@ -64,6 +65,20 @@ bool hasToRetake(const grades::MarkLine& line, const QStringList& columns, bool 
   const bool hasFailed =
       line.verdict.outcome == grades::Outcome::Retake && !(isExamined && waitsForExam(line));
   return line.retakes || hasFailed || std::ranges::any_of(columns, hasMark);
+}
+
+/// The students' classes, or the study group that they all are in.
+QHash<QString, QString> placesOnList(const QString& unit, const QStringList& students) {
+  QHash<QString, QString> places;
+  for (const QString& student : students) places[student] = student.left(kClassCode);
+  if (std::ranges::count(places, places[students.first()]) == places.size()) return places;
+  QHash<QString, qsizetype> members;
+  for (const sql::Row row : StudentRows(
+           students, "select distinct mahs, malopHP from udeLopHocPhanCT where malopHP like ? and mahs %1",
+           {unit + '%'}))
+    if (const QString group = row.text(1); ++members[group] == places.size())
+      for (QString& place : places) place = group;
+  return places;
 }
 
 }  // namespace
@@ -148,7 +163,10 @@ QStringList passedAhead(const QString& unit, const QStringList& students) {
     if (!grades::studiesAgain(student, unit) &&
         grades::GetDiemMon(student, unit, grades::MarkKind::Final).passes())
       passed += student.code;
-  return !passed.isEmpty() && grades::isExamToCome(unit, students) ? passed : QStringList();
+  if (passed.isEmpty()) return passed;
+  const bool isToCome = std::ranges::any_of(grades::countExam(unit, placesOnList(unit, students)),
+                                            &grades::ExamCount::isToCome);
+  return isToCome ? passed : QStringList();
 }
 
 QSet<QString> notListedFor(const QStringList& columns, const QString& unit,

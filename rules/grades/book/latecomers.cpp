@@ -50,7 +50,8 @@ bool isAhead(const StudentMarks& student) {
   return false;
 }
 
-/// Not of a class that has moved as a whole, where nobody else studies or has graduated: its exams are over.
+/// Not of a class that has moved as a whole to a later intake, where nobody else studies or has graduated:
+/// its exams are over.
 void findUnitsBefore(std::vector<StudentMarks>& students, const QHash<QString, FormerCodes>& former) {
   constexpr int kAll = 255;
   struct Earlier {
@@ -87,7 +88,7 @@ void findUnitsBefore(std::vector<StudentMarks>& students, const QHash<QString, F
          db().query("select Malop, lanhb, mahp from udeHocBong where Malop in " + some.sql, some.values))
       plans[classKey(row.text(0))].insert(row.integer(1), row.text(2).trimmed());
   for (const auto& [student, code, begun, later] : std::as_const(earlier)) {
-    if (!goingOn.contains(classKey(code))) continue;
+    if (later && !goingOn.contains(classKey(code))) continue;
     const bool hasGraduated = graduates.contains(lookupKey(code)), repeats = later && !hasGraduated;
     for (const auto& [term, unit] : plans.value(classKey(code)).asKeyValueRange())
       if (hasGraduated || term < begun || (repeats && term == begun))

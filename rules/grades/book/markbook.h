@@ -203,8 +203,9 @@ class MarkBook {
 
 struct LoadChoices {
   std::optional<GradeOptions> options;  ///< in place of the school's
-  /// Only the marks of these course units and those that may take their place, and no stored results. Which
-  /// units are open is known without it alone: it takes the marks of whole classes to tell.
+  /// Only the marks of these course units and those that may take their place, and no stored results. What
+  /// belongs to conduct and graduation is read with their marks. Which units are open is known without it
+  /// alone: it takes the marks of whole classes to tell.
   QStringList units;
   /// Whoever is settled, too, is looked at by his marks alone.
   bool anew = false;

@@ -54,11 +54,14 @@ std::shared_ptr<MajorRules> readRules(const QString& major, std::optional<GradeO
   rules->secondTermWeight = termWeight("R402");
   for (const Category& year : categories("HS"))
     rules->yearWeights.insert(int(year.weight), sys::parseNumber(year.name).value_or(0));
-  for (const sql::Row row :
-       db().query("select * from udeNganhdiem where manganh = ? order by MaDiem", {major}))
-    rules->components.append({row.text("MaDiem").trimmed(), row.text("tendiem"), row.number("heso"),
-                              row.flag("chuyende"), row.text("VietTat"), row.text("macongthuc").trimmed()});
   return rules;
+}
+
+void readComponents(MajorRules& rules) {
+  for (const sql::Row row :
+       db().query("select * from udeNganhdiem where manganh = ? order by MaDiem", {rules.major}))
+    rules.components.append({row.text("MaDiem").trimmed(), row.text("tendiem"), row.number("heso"),
+                             row.flag("chuyende"), row.text("VietTat"), row.text("macongthuc").trimmed()});
 }
 
 void readCourses(MajorRules& rules, const QStringList& classes, QStringList wanted) {
@@ -337,8 +340,12 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
   classCodes.removeDuplicates();
   const QString major = codes.first().left(kMajorCode);
   const bool wholeClasses = choices.units.isEmpty();
+  const bool ofCourseUnits = !wholeClasses && std::ranges::all_of(choices.units, [](const QString& unit) {
+    return unit.size() >= kCourseUnitCode;
+  });
   const QString markTable = ::markTable(major);
   const std::shared_ptr<MajorRules> rules = readRules(major, choices.options);
+  if (!ofCourseUnits) readComponents(*rules);
   readCourses(*rules, classCodes, choices.units);
   rules->formulas = formulas;
 
@@ -378,7 +385,7 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
   if (wholeClasses) judgeNewcomers(students, typedIn);
   for (StudentMarks& student : students) postponeRestudies(student);
   endDeferrals(students);
-  readDiscipline(byCode, theirs);
+  if (!ofCourseUnits) readDiscipline(byCode, theirs);
   if (wholeClasses || choices.units.contains("TN")) readGraduations(classes, students, choices.anew);
   if (wholeClasses) {
     markOpenUnits(classes, students);
@@ -439,7 +446,9 @@ QHash<QString, QStringList> LoadHocPhanTuChon(const QString& major) {
 }
 
 std::shared_ptr<const MajorRules> loadMajorRules(const QString& code) {
-  return readRules(code.left(kMajorCode), {});
+  const std::shared_ptr<MajorRules> rules = readRules(code.left(kMajorCode), {});
+  readComponents(*rules);
+  return rules;
 }
 
 MarkBook loadMarks(const QStringList& students, const LoadChoices& choices) {

@@ -3,7 +3,6 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/runningyear.h"
-#include "rules/common/persons/studentrows.h"
 #include "rules/grades/book/latecomers.h"
 #include "rules/grades/register/studyplaces.h"
 #include "rules/grades/results/storedresults.h"
@@ -16,49 +15,14 @@ QStringList unitsFor(const ClassRules& rules, const PlannedUnit& planned) {
   return rules.major->substitutes.value(planned.course.code, {planned.course.code});
 }
 
-/// What people tell of an exam that they sit together.
-struct ExamCount {
-  int examined = 0, waiting = 0, banned = 0;
-  int bringing = 0, repeating = 0;  ///< tell it only where there is nobody else; so do those who have left
-
-  /// `units` are the planned one and those that may take its place.
-  void add(const StudentMarks& student, const PlannedUnit& planned, const QStringList& units, bool hasSat) {
-    const auto isAmong = [&](const QSet<QString>& some) {
-      return !some.isEmpty() && lastDayOfTerm(planned.term, student.rules->code) >= sys::today() &&
-             std::ranges::any_of(units, [&](const QString& unit) { return some.contains(unit); });
-    };
-    const auto isBanned = [&](const QString& unit) {
-      return GetLoaiMienThi(student, unit) == Process::Banned;
-    };
-    if (isAmong(student.unitsBefore))
-      ++repeating;
-    else if (!student.takes(planned.course) || !counts(GetLoaiMienThi(student, planned.course.code)))
-      return;
-    else if (hasSat)
-      ++(isAmong(student.unitsBrought) ? bringing : examined);
-    else
-      ++(student.archived ? repeating : std::ranges::any_of(units, isBanned) ? banned : waiting);
-  }
-  bool isToCome() const { return waiting > examined || (examined + banned + bringing == 0 && repeating > 0); }
-};
-
-/// The planned unit whose place another one takes, or that one itself; one that the plan lacks has no term.
+/// That planned unit, or the one whose place it takes; one that the plan lacks has no term.
 PlannedUnit plannedAs(const ClassRules& rules, const QString& unit) {
-  for (const PlannedUnit& planned : rules.plan)
-    if (unitsFor(rules, planned).contains(unit)) return planned;
-  return {0, rules.major->courses.value(unit, {.code = unit})};
-}
-
-/// Whether students of several classes are one study group.
-bool areOneGroup(const QString& unit, const QStringList& students) {
-  const QString first = students.value(0).left(kClassCode);
-  if (std::ranges::all_of(students, [&](const QString& one) { return one.startsWith(first); })) return false;
-  QHash<QString, qsizetype> members;
-  for (const sql::Row row : StudentRows(
-           students, "select distinct mahs, malopHP from udeLopHocPhanCT where malopHP like ? and mahs %1",
-           {unit + '%'}))
-    ++members[row.text(1)];
-  return std::ranges::find(members, students.size()) != members.end();
+  PlannedUnit found{0, rules.major->courses.value(unit, {.code = unit})};
+  for (const PlannedUnit& planned : rules.plan) {
+    if (planned.course.code == unit) return planned;
+    if (unitsFor(rules, planned).contains(unit)) found = planned;
+  }
+  return found;
 }
 
 bool countsFor(const StudentMarks& student, const PlannedUnit& planned, Period period) {
@@ -97,6 +61,28 @@ bool leftBeforeEnd(const StudentMarks& student, Period period) {
 
 }  // namespace
 
+void ExamCount::add(const StudentMarks& student, const PlannedUnit& planned, const QStringList& units,
+                    bool hasSat) {
+  const auto isAmong = [&](const QSet<QString>& some) {
+    return !some.isEmpty() && lastDayOfTerm(planned.term, student.rules->code) >= sys::today() &&
+           std::ranges::any_of(units, [&](const QString& unit) { return some.contains(unit); });
+  };
+  const auto isBanned = [&](const QString& unit) { return GetLoaiMienThi(student, unit) == Process::Banned; };
+  if (isAmong(student.unitsBefore))
+    ++repeating;
+  else if (!student.takes(planned.course) || !counts(GetLoaiMienThi(student, planned.course.code)))
+    return;
+  else if (hasSat)
+    ++(isAmong(student.unitsBrought) ? bringing : examined);
+  else
+    ++(student.archived ? gone : std::ranges::any_of(units, isBanned) ? banned : waiting);
+}
+
+bool ExamCount::isToCome() const {
+  if (waiting + examined + banned > 0) return waiting > examined;
+  return repeating > 0 || (gone > 0 && bringing == 0);
+}
+
 QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const StudentMarks*>& wholeClass) {
   QSet<QString> open;
   for (const PlannedUnit& planned : rules.plan) {
@@ -112,22 +98,23 @@ QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const Stu
   return open;
 }
 
-bool isExamToCome(const QString& unit, const QStringList& listed) {
-  std::vector<StudentMarks> students = loadMarks(listed, {.units = {unit}}).students();
+QHash<QString, ExamCount> countExam(const QString& unit, const QHash<QString, QString>& places) {
+  std::vector<StudentMarks> students = loadMarks(places.keys(), {.units = {unit}}).students();
   findUnitsBefore(students);
-  const QHash<QString, int> before = sittingsBefore(unit, listed);
-  const bool isGroup = areOneGroup(unit, listed);
-  QHash<QString, ExamCount> counts;  // by class
-  for (const StudentMarks& student : students) {
+  const QHash<QString, int> before = sittingsBefore(unit, places.keys());
+  QHash<QString, ExamCount> counts;
+  for (StudentMarks& student : students) {
+    const QString place = places[student.code];
+    // Elsewhere only what he has sat there counts.
+    if (!student.code.startsWith(place)) student.unitsBefore = student.unitsBrought = {};
     const PlannedUnit planned = plannedAs(*student.rules, unit);
     const QStringList units = unitsFor(*student.rules, planned);
     const auto isExamined = [&](const QString& one) {
       return sittingsOf(student, one) > before.value(student.code);
     };
-    counts[isGroup ? QString() : student.rules->code].add(student, planned, units,
-                                                          std::ranges::any_of(units, isExamined));
+    counts[place].add(student, planned, units, std::ranges::any_of(units, isExamined));
   }
-  return std::ranges::any_of(counts, &ExamCount::isToCome);
+  return counts;
 }
 
 QSet<QString> openUnitsOf(const StudentMarks& student) {

@@ -7,15 +7,26 @@
 
 namespace grades {
 
-/// The planned units in which fewer than half of the class have an exam mark or one brought from elsewhere;
-/// where the unit has no exam, a final mark. Only those count whom the unit counts for, who haven't left
-/// before it, and who aren't banned from it. Conditional units are among them, but keep no period open.
-/// Until a term is over, whoever had studied the unit when he came counts only where there is nobody else:
-/// the exam is then still to come if they repeat it, and not if they have brought its marks.
+/// What people tell of an exam that they sit together. Only those count whom the unit counts for. Until a
+/// term is over, whoever had studied the unit when he came tells it only where there is nobody else: the exam
+/// is then still to come if somebody repeats it, and not if they have brought its marks.
+struct ExamCount {
+  int examined = 0, waiting = 0, banned = 0;
+  int repeating = 0, bringing = 0, gone = 0;  ///< had studied it when they came, or have left before it
+
+  /// `units` are the planned one and those that may take its place.
+  void add(const StudentMarks& student, const PlannedUnit& planned, const QStringList& units, bool hasSat);
+  bool isToCome() const;
+  bool isOver() const { return examined > 0 && !isToCome(); }
+};
+
+/// The planned units whose exam a class has still to come. An exam mark tells it or one brought from
+/// elsewhere; where the unit has no exam, a final mark. Conditional units are among them, but keep no period
+/// open.
 QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const StudentMarks*>& wholeClass);
-/// The same of a unit and whoever stands on a list: whether one of their classes has its exam still before
-/// it, or the study group that they are. Who studies the unit again has sat only the new one.
-bool isExamToCome(const QString& unit, const QStringList& listed);
+/// The same of a unit and any people, by their places: classes or study groups. Who studies the unit again
+/// has sat only the new exam.
+QHash<QString, ExamCount> countExam(const QString& unit, const QHash<QString, QString>& places);
 
 /// The units whose exam the student's class has still before it, with those that may take their place.
 QSet<QString> openUnitsOf(const StudentMarks& student);

@@ -12,24 +12,12 @@ QSet<QString> awaitingNewExam(const QString& unit, const QStringList& students) 
   QHash<QString, QString> fellows = fellowsOf(unit, placed);
   for (const QString& student : students)  // without a place yet he is alone
     if (!places.contains(student)) fellows[student] = student;
-  QHash<QString, int> sat, waiting;  // by class or study group
-  QSet<QString> examined;
-  const QHash<QString, int> before = sittingsBefore(unit, fellows.keys());
-  for (const StudentMarks& student : loadMarks(fellows.keys(), {.units = {unit}})) {
-    const QString owner = fellows.value(student.code);
-    if (sittingsOf(student, unit) > before.value(student.code)) {
-      examined += student.code;
-      ++sat[owner];
-    } else if (!student.archived && GetLoaiMienThi(student, unit) != Process::Banned) {
-      ++waiting[owner];
-    }
-  }
+  const QHash<QString, ExamCount> exams = countExam(unit, fellows);
+  const QHash<QString, int> before = sittingsBefore(unit, students);
   QSet<QString> found;
-  for (const QString& student : students) {
-    const QString owner = fellows.value(student);
-    const bool isOver = sat.value(owner) > 0 && sat.value(owner) >= waiting.value(owner);
-    if (!examined.contains(student) && !isOver) found += student;
-  }
+  for (const StudentMarks& student : loadMarks(students, {.units = {unit}}))
+    if (sittingsOf(student, unit) <= before.value(student.code) && !exams[fellows[student.code]].isOver())
+      found += student.code;
   return found;
 }
 
