@@ -333,6 +333,10 @@ class Lists : public QObject {
     const QString group =
         one("select top 1 malopHP from udeLopHocPhanCT group by malopHP order by count(*) desc");
     db().exec("update udeLopHocPhan set NgayBD = '2025-09-05', NgayKt = null where malopHP = ?", {group});
+    // Who has cancelled it is listed, too: his registration can be deleted here.
+    db().exec("update udeLopHocPhanCT set Huy = 1 where malopHP = ? and mahs = (select max(mahs) from "
+              "udeLopHocPhanCT where malopHP = ?)",
+              {group, group});
     Answers answers;
     udeListHosoSV list({"nh", group, "Nhóm"});
     QVERIFY(list.grid().title().endsWith("\nTừ ngày 05/09/2025"));

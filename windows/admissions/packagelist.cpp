@@ -3,7 +3,6 @@
 #include "rules/admissions/packages.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
-#include "rules/common/session.h"
 #include "system/clock.h"
 #include "windows/admissions/boxes.h"
 #include "windows/base/gridhelpers.h"

@@ -140,7 +140,7 @@ void udeListHosoSV::LoadHoSoList(Gender gender) {
   wholeList_ =
       gender == Gender::All && (gListChoice.recordKinds.isEmpty() || gListChoice.recordKinds.contains("TC"));
   const auto cohort = keepCohort(classes_);
-  listed_ = listedIn(BoPhanma_);
+  listed_ = listedIn(BoPhanma_, {}, true);
   if (gender != Gender::All)
     listed_ = listed_ && Condition{"isnull(GioiTinh, 0) = ?", {gender == Gender::Male}};
   layOut(BoPhanma_, kColumns, {}, kBehindName);

@@ -20,7 +20,7 @@ struct ListedStudent {
 /// `narrowed` is a condition on `udeHoSoSV`.
 QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed = {});
 /// The conditions of that list, by which its title says whether the scope leaves somebody out (`withScope`).
-/// Who has cancelled a study group is on no list of it but that of its members, which can show him.
+/// Who has cancelled a study group is on no list of it but those of its records and members.
 Condition listedIn(const QString& code, const Condition& narrowed = {}, bool withCancelled = false);
 /// For a window that lists the cohort it was opened for: until the block ends these are the chosen classes,
 /// whatever the tree has chosen by now. Where that is the same cohort, the tree knows its classes better.

@@ -51,9 +51,8 @@ bool leftBeforeEnd(const StudentMarks& student, Period period) {
     return student.results->find(student.code, kind, number) != nullptr;
   };
   const auto hasSatIt = [&](const PlannedUnit& planned) {
-    const QString& code = planned.course.code;
     return planned.term >= last &&
-           std::ranges::any_of(student.major().substitutes.value(code, {code}),
+           std::ranges::any_of(unitsFor(*student.rules, planned),
                                [&](const QString& unit) { return hasSat(student, unit); });
   };
   return last > 0 && !isSaved(ResultKind::Term, last) && !isSaved(ResultKind::Year, (last + 1) / 2) &&
@@ -151,8 +150,7 @@ QStringList haveFinished(const QStringList& students, const QString& unit) {
     // A class's exam says nothing of whoever takes the unit without it.
     const bool withClass = !isRestudied(student, unit) &&
                            std::ranges::any_of(student.rules->plan, [&](const PlannedUnit& planned) {
-                             const QString& code = planned.course.code;
-                             return student.major().substitutes.value(code, {code}).contains(unit);
+                             return unitsFor(*student.rules, planned).contains(unit);
                            });
     if (withClass ? !awaitsExam(student, unit) : hasSat(student, unit, false)) finished += student.code;
   }
