@@ -17,6 +17,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/takers.h"
 #include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "rules/exams/classexam.h"
 #include "rules/exams/register/eligibility.h"
 #include "rules/grades/entry/markentry.h"
