@@ -973,6 +973,12 @@ class StudyAgain : public QObject {
     failing("KDZZ0", taught.students.mid(1));
     QCOMPARE(failing("KDZZ1", taught.students), 0);
     QCOMPARE(GetKetQuaMon({student}, taught.unit).value(student), "");
+    const auto resultAfter = [&](std::optional<double> secondTest) {
+      const grades::MarkEntry entry{grades::kMarkSheetCommand, taught.unit, taught.classCode};
+      return grades::storeMarks(entry, {{student, "KDZZ0", secondTest}}).first().result();
+    };
+    QCOMPARE(resultAfter(2), "Học lại");
+    QCOMPARE(resultAfter({}), "");
     catalog::Nhom_DangKy(group, {student}, grades::StudiesAgain(std::in_place));  // asks nothing
     catalog::Nhom_XoaDangKy(group, {student});
     QCOMPARE(failing("KDZZ0", {student}), 1);

@@ -135,6 +135,7 @@ struct ProcessEntry {
   /// Studies the unit again. Until the new final mark is there, the study before counts as if he didn't.
   bool studiesAgain = false;
   QString note;
+  int testsOfMost = 0;  ///< with which a deferral ends in a unit without an exam
 };
 
 struct DisciplineRecord {

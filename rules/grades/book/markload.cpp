@@ -226,32 +226,30 @@ void readProcess(QHash<QString, StudentMarks*>& students, const Condition& aroun
   }
 }
 
-/// Of a unit without an exam: whether most others of his class have more tests than he.
-bool lacksTests(const StudentMarks& student, const QString& unit, const std::vector<StudentMarks>& students) {
+/// Of a unit without an exam: how many tests most others of his class have, as far as that was read.
+int testsOfMost(const StudentMarks& student, const QString& unit, const std::vector<StudentMarks>& students) {
   const FormulaSet* set = student.major().formulasOf(unit);
-  if (!set || set->isExamined()) return false;
-  const auto testsOf = [&](const StudentMarks& one) {
-    return std::ranges::count_if(one.marks(unit), [&](const MarkRow& row) {
-      return row.value && row.lan != Lan::Assessment && !set->computes(row.component);
-    });
-  };
-  const auto tests = testsOf(student);
-  if (tests == 0) return false;  // a typed mean or final mark stands for all of them
-  int balance = 0;
+  if (!set || set->isExamined()) return 0;
+  std::vector<int> tests;
   for (const StudentMarks& one : students)
     if (one.rules == student.rules && &one != &student && !one.marks(unit).empty())
-      balance += testsOf(one) > tests ? 1 : -1;
-  return balance > 0;
+      tests.push_back(testsIn(one.marks(unit), *set));
+  std::ranges::sort(tests);
+  return tests.empty() ? 0 : tests[(tests.size() - 1) / 2];
 }
 
 /// Who has sat a deferred exam in the end is a candidate like the others, whatever the register still says.
-/// Where there is none, he is once he has as many tests as most of his class, as far as that was read.
+/// Where there is none, he is once he has as many tests as most of his class.
 void endDeferrals(std::vector<StudentMarks>& students) {
   for (StudentMarks& student : students)
-    for (const auto& [unit, entry] : student.process.asKeyValueRange())
-      if (entry.state == Process::Deferred && !entry.studiesAgain && hasSat(student, unit, false) &&
-          !lacksTests(student, unit, students))
-        entry.state = Process::Normal;
+    for (const auto& [unit, entry] : student.process.asKeyValueRange()) {
+      if (entry.state != Process::Deferred || entry.studiesAgain) continue;
+      entry.testsOfMost = testsOfMost(student, unit, students);
+      const bool awaits =
+          entry.testsOfMost > 0 &&
+          awaitsTests(student.marks(unit), *student.major().formulasOf(unit), entry.testsOfMost);
+      if (hasSat(student, unit, false) && !awaits) entry.state = Process::Normal;
+    }
 }
 
 /// Whoever studies a unit again has what he had until he has a new mark, and not 0: the last final mark,

@@ -139,7 +139,7 @@ UnitSheet::UnitSheet(const SheetData& data, const QString& unit, const QString& 
   if (columns_.isEmpty()) return;
 
   addTests(data.tests_);
-  if (!shared_.examined) findAwaitedTests();
+  if (!shared_.examined) findTestsOfMost();
   layout_ = layoutOf(columns_);
   for (MarkLine& line : lines_) {
     if (line.studiesAgain)
@@ -252,12 +252,13 @@ void UnitSheet::takeRegister(const StudyRegister& entries) {
   banned_ = bannedFrom(unit_, index_.keys(), entries);
 }
 
-void UnitSheet::findAwaitedTests() {
+void UnitSheet::findTestsOfMost() {
   QStringList deferred;
   for (const MarkLine& line : std::as_const(lines_))
     if (line.state == Process::Deferred) deferred += line.student;
   for (const StudentMarks& student : loadMarks(deferred))
-    if (GetLoaiMienThi(student, unit_) == Process::Deferred) awaitTests_ += student.code;
+    if (!grades::studiesAgain(student, unit_))
+      testsOfMost_.insert(student.code, student.process.value(unit_).testsOfMost);
 }
 
 const SheetRules& UnitSheet::rulesOf(const MarkLine& line) {
@@ -315,7 +316,9 @@ void UnitSheet::judge(MarkLine& line) {
   const bool byMarks = line.verdict.outcomeText.isEmpty() && line.verdict.tag.isEmpty();
   if (line.verdict.outcome != Outcome::Passed && byMarks && isPassedByHand(line))
     line.verdict.outcome = Outcome::Passed;
-  if (byMarks && awaitTests_.contains(line.student)) line.verdict.outcome = Outcome::None;
+  if (const auto tests = testsOfMost_.constFind(line.student);
+      byMarks && tests != testsOfMost_.cend() && awaitsTests(rows, formulas_.set(), *tests))
+    line.verdict.outcome = Outcome::None;
   line.retakes = retakes_.contains(line.student) && !needsNoRetake(line);
   if (banned_.contains(line.student) && line.verdict.condition == ExamCondition::Eligible)
     line.verdict.condition = ExamCondition::Banned;

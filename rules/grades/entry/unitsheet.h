@@ -150,7 +150,7 @@ class UnitSheet {
   void prepare(const SheetData::UnitFormula& formula);
   void addTests(const AddedTests& tests);
   void takeRegister(const StudyRegister& entries);
-  void findAwaitedTests();
+  void findTestsOfMost();
   Marks marksOf(const QString& student) const;   ///< with all that the formula makes of what is stored
   bool isFromWeb(const QString& student) const;  ///< not all of that is stored
   const SheetRules& rulesOf(const MarkLine& line);
@@ -173,7 +173,7 @@ class UnitSheet {
   QHash<QString, QStringList> retakes_;  ///< by student, under what he is registered for one
   QSet<QString> retakeBefore_;           ///< students who were so before they studied the unit again
   QSet<QString> banned_;                 ///< students (bans.h)
-  QSet<QString> awaitTests_;             ///< students whose deferral goes on, in a unit without an exam
+  QHash<QString, int> testsOfMost_;      ///< by deferred student, in a unit without an exam
   RowFormulas formulas_;
   QList<MarkColumn> columns_;
   std::optional<SheetLayout> layout_;

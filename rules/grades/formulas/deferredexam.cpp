@@ -39,4 +39,16 @@ bool countAsFirstSitting(UnitMarks& rows, const FormulaSet& set) {
   return true;
 }
 
+int testsIn(const UnitMarks& rows, const FormulaSet& set) {
+  return int(std::ranges::count_if(rows, [&](const MarkRow& row) {
+    return row.value && row.lan != Lan::Assessment && !set.computes(row.component);
+  }));
+}
+
+bool awaitsTests(const UnitMarks& rows, const FormulaSet& set, int testsOfMost) {
+  const int tests = testsIn(rows, set);
+  return tests > 0 ? tests < testsOfMost
+                   : std::ranges::none_of(rows, [](const MarkRow& row) { return row.value.has_value(); });
+}
+
 }  // namespace grades

@@ -10,4 +10,10 @@ namespace grades {
 /// that it is made of. Gives whether he had.
 bool countAsFirstSitting(UnitMarks& rows, const FormulaSet& set);
 
+/// Those that somebody has in a unit without an exam.
+int testsIn(const UnitMarks& rows, const FormulaSet& set);
+/// Whether such a unit goes on for whoever was deferred: he has no mark, or fewer tests than most of his
+/// class. A typed mean or final mark stands for all of them.
+bool awaitsTests(const UnitMarks& rows, const FormulaSet& set, int testsOfMost);
+
 }  // namespace grades
