@@ -3,7 +3,7 @@
 #include "rules/admissions/applicants.h"
 #include "rules/admissions/packages.h"
 #include "rules/common/database.h"
-#include "rules/common/lookups/categories.h"
+#include "rules/common/oneof.h"
 #include "rules/common/persons/closedrecords.h"
 
 namespace admissions {
@@ -26,8 +26,8 @@ Condition isCounted() {
       {"not exists (select 1 from udeMaCu r join udeHoSoSV o on o.ID = r.IDHoSo where r.Ma = udeHoSoSV.mahs "
        "and r.Ma like '1%' and o.ID > udeHoSoSV.ID and left(o.mahs, 5) <> left(udeHoSoSV.mahs, 5) and "
        "substring(o.mahs, 6, 2) = substring(udeHoSoSV.mahs, 6, 2))"}};
-  for (const Category& reason : categories("LD"))
-    if (isGraduation(reason.code)) counted += Condition{"udeHoSoSV.lydoluu = ?", {reason.code}};
+  if (const QStringList reasons = graduationReasons(); !reasons.isEmpty())
+    counted += oneOf("udeHoSoSV.lydoluu", reasons);
   return anyOf(counted);
 }
 

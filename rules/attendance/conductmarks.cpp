@@ -39,9 +39,8 @@ QString noteOf(const StudentMarks& student, int term) {
 /// Marks that were brought along are none of exams here.
 bool hasSatIn(const StudentMarks& student, int term) {
   return std::ranges::any_of(student.rules->plan, [&](const grades::PlannedUnit& planned) {
-    const QString& code = planned.course.code;
     return planned.term == term &&
-           std::ranges::any_of(student.major().substitutes.value(code, {code}), [&](const QString& unit) {
+           std::ranges::any_of(student.major().unitsFor(planned.course.code), [&](const QString& unit) {
              return grades::hasSat(student, unit) && !grades::CoDiemThanhPhan(student, unit);
            });
   });

@@ -22,11 +22,10 @@ QSet<QString> unitsWithMarks(const QStringList& students) {
   for (const grades::StudentMarks& student : grades::loadMarks(students))
     for (const grades::PlannedUnit& planned : student.rules->plan) {
       const QString& code = planned.course.code;
-      const bool hasMarks =
-          std::ranges::any_of(student.major().substitutes.value(code, {code}), [&](const QString& unit) {
-            return std::ranges::any_of(student.marks(unit),
-                                       [](const grades::MarkRow& row) { return row.value.has_value(); });
-          });
+      const bool hasMarks = std::ranges::any_of(student.major().unitsFor(code), [&](const QString& unit) {
+        return std::ranges::any_of(student.marks(unit),
+                                   [](const grades::MarkRow& row) { return row.value.has_value(); });
+      });
       if (hasMarks)
         ++balance[keyOf(student.rules->code, code)];
       else if (!student.archived && student.takes(planned.course))

@@ -45,7 +45,7 @@ QHash<QString, QStringList> missedExams(const DaysOfLeaving& left) {
       const bool isOver = set.last.isValid() ? set.last <= yesterday : begins <= end && end <= yesterday;
       if ((!isOver && student.rules->open.contains(course.code)) || !student.takes(course)) continue;
       const QDate day = std::min(set.date.isValid() ? set.date : end, yesterday);
-      const QStringList units = student.major().substitutes.value(course.code, {course.code});
+      const QStringList units = student.major().unitsFor(course.code);
       if (day >= left.value(student.code) && !missed.value(student.code).contains(course.code) &&
           std::ranges::none_of(units, [&](const QString& unit) { return isSettled(student, unit); }))
         missed[student.code] += course.code;

@@ -5,6 +5,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/oneof.h"
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/requireright.h"
@@ -204,8 +205,8 @@ Table ThongKeTheoNganh(const Stretch& stretch, const Intake& intake) {
   QList<Condition> kinds{{"isnull(udeHoSoSV.luu, 0) = 0"},
                          {"exists (select 1 from udeVanBang d where d.mahs = udeHoSoSV.mahs and d.xeploai <> "
                           "'' and d.xeploai not like N'Không%')"}};
-  for (const Category& reason : categories("LD"))
-    if (isGraduation(reason.code)) kinds += Condition{"udeHoSoSV.lydoluu = ?", {reason.code}};
+  if (const QStringList reasons = graduationReasons(); !reasons.isEmpty())
+    kinds += oneOf("udeHoSoSV.lydoluu", reasons);
   const Condition students = BuildHoSoFilter() && anyOf(kinds) && intake.of("udeHoSoSV.mahs");
   ClassCounts counts = headCounts(students, intake);
   addResults(counts, classes, stretch, students);

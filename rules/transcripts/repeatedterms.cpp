@@ -71,8 +71,7 @@ QStringList failedUnitsOf(const StudentMarks& student, const Missed& missed) {
   };
   QStringList failed;
   for (const QString& planned : student.rules->open)
-    if (const QStringList units = student.major().substitutes.value(planned, {planned});
-        std::ranges::none_of(units, passes))
+    if (const QStringList units = student.major().unitsFor(planned); std::ranges::none_of(units, passes))
       for (const QString& unit : units)
         if (hasFinished(unit) && counts(GetLoaiMienThi(student, unit)) && !goesOn(unit)) failed += unit;
   return failed;

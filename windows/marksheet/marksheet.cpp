@@ -155,9 +155,8 @@ void udeDiemNhap_QD22::addLists() {
   absences->setToolTip("Không đủ điều kiện dự thi nếu:\nSố tiết vắng LT>20%.\nSố tiết vắng TH>0");
   absences->setEnabled(gIsAdmin);  // it holds for all classes of the level
   blank_ = makeBox("bmCheck2", "In danh sách trống", [this] { reload(); });
-  firstStudies_ = makeBox("bmCheck3", "Đọc điểm học lần 1");
+  firstStudies_ = makeBox("bmCheck3", "Đọc điểm học lần 1", [this] { reload(); });
   firstStudies_->setChecked(true);
-  connect(firstStudies_, &QCheckBox::clicked, this, [this] { safely([this] { reload(); }); });
   sharedLayout_ = settingBox("bmCheck4", "Mẫu in chung", "mauindiemchung" + gMaHs, "0");
 
   addChoices({{"Học kỳ:", cboHK_},

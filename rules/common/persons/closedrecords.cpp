@@ -19,6 +19,13 @@ bool isGraduation(const QString& reason) {
   return staysOpen(reason) || GetTieuThuc(reason).trimmed().startsWith("Tốt nghiệp", Qt::CaseInsensitive);
 }
 
+QStringList graduationReasons() {
+  QStringList reasons;
+  for (const Category& reason : categories("LD"))
+    if (isGraduation(reason.code)) reasons += reason.code;
+  return reasons;
+}
+
 bool isClosedRecord(bool archived, const QString& reason) { return archived && !staysOpen(reason); }
 
 QSet<QString> closedRecords(const QStringList& students) {

@@ -17,6 +17,7 @@ inline bool isLeftBehind(bool archived, const QString& reason) {
 /// Whether people archived for this reason, category "LD", have graduated: by its name, or by the weight that
 /// leaves their records open.
 bool isGraduation(const QString& reason);
+QStringList graduationReasons();
 
 /// Whether nothing more is typed for him, which only the reason's weight decides.
 bool isClosedRecord(bool archived, const QString& reason);

@@ -11,7 +11,6 @@
 #include "rules/common/editedlist.h"
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
-#include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/levels.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
@@ -102,13 +101,6 @@ void copyRows(const QString& table, const Moves& moves, const QString& which) {
                 renames(moves));
 }
 
-/// Why the archive has graduates who weren't in it yet.
-QString reasonOfGraduates() {
-  for (const Category& reason : categories("LD"))
-    if (isGraduation(reason.code)) return reason.code;
-  return kOtherMajor;
-}
-
 /// Whoever studies a unit again with his own class does so with the new one.
 void studyAgainWithNewClass(const Moves& moves) {
   std::map<std::pair<QString, QString>, QStringList> classes;
@@ -137,7 +129,8 @@ void copyRecords(const Moves& moves, const Movers& movers) {
       "update udeKhoaThiCT set mahs = ? where mahs = ? and maKT in (select ID from udeKhoaThi where "
       "TotNghiep = 1)",
       backToOldMajor);
-  const QString graduated = reasonOfGraduates();
+  // Graduates may not be in the archive yet.
+  const QString graduated = graduationReasons().value(0, kOtherMajor);
   QList<sql::Params> left, begun, further, applying;
   for (const auto& [from, to] : moves) {
     const bool hasGraduated = movers.graduates.contains(from);

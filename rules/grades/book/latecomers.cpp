@@ -45,7 +45,7 @@ QHash<QString, FormerCodes> formerCodes(const std::vector<StudentMarks>& student
 /// Whether the last exam that he has sat is one of a term that isn't over for his class.
 bool isAhead(const StudentMarks& student) {
   for (const auto& [term, course] : student.rules->plan | std::views::reverse)
-    for (const QString& unit : student.major().substitutes.value(course.code, {course.code}))
+    for (const QString& unit : student.major().unitsFor(course.code))
       if (hasSat(student, unit)) return lastDayOfTerm(term, student.rules->code) >= sys::today();
   return false;
 }
@@ -184,7 +184,7 @@ QList<QStringList> unfinishedUnits(const StudentMarks& student) {
     if (entry.state != Process::Normal || student.setAside.contains(unit) || !student.takes(planned.course))
       continue;
     QStringList units{unit};
-    if (student.regulation().by22()) units = student.major().substitutes.value(unit, units);
+    if (student.regulation().by22()) units = student.major().unitsFor(unit);
     const auto hasMark = [&](const QString& one) {
       return GetDiemMon(student, one, MarkKind::Final).value.has_value();
     };

@@ -109,6 +109,8 @@ struct MajorRules {
 
   /// Also of a graduation subject's own sheet.
   const FormulaSet* formulasOf(const QString& unit) const;
+  /// A planned course unit with those that may take its place.
+  QStringList unitsFor(const QString& planned) const { return substitutes.value(planned, {planned}); }
 };
 
 /// What the students of a class share.

@@ -251,7 +251,7 @@ bool hasSat(const StudentMarks& student, const QString& unit) {
 
 bool awaitsExam(const StudentMarks& student, const QString& unit) {
   return std::ranges::any_of(student.rules->open, [&](const QString& planned) {
-    const QStringList units = student.major().substitutes.value(planned, {planned});
+    const QStringList units = student.major().unitsFor(planned);
     return units.contains(unit) &&
            std::ranges::none_of(units, [&](const QString& one) { return hasSat(student, one); });
   });

@@ -10,17 +10,12 @@
 namespace grades {
 namespace {
 
-/// A planned unit with those that may take its place.
-QStringList unitsFor(const ClassRules& rules, const PlannedUnit& planned) {
-  return rules.major->substitutes.value(planned.course.code, {planned.course.code});
-}
-
 /// That planned unit, or the one whose place it takes; one that the plan lacks has no term.
 PlannedUnit plannedAs(const ClassRules& rules, const QString& unit) {
   PlannedUnit found{0, rules.major->courses.value(unit, {.code = unit})};
   for (const PlannedUnit& planned : rules.plan) {
     if (planned.course.code == unit) return planned;
-    if (unitsFor(rules, planned).contains(unit)) found = planned;
+    if (rules.major->unitsFor(planned.course.code).contains(unit)) found = planned;
   }
   return found;
 }
@@ -52,7 +47,7 @@ bool leftBeforeEnd(const StudentMarks& student, Period period) {
   };
   const auto hasSatIt = [&](const PlannedUnit& planned) {
     return planned.term >= last &&
-           std::ranges::any_of(unitsFor(*student.rules, planned),
+           std::ranges::any_of(student.major().unitsFor(planned.course.code),
                                [&](const QString& unit) { return hasSat(student, unit); });
   };
   return last > 0 && !isSaved(ResultKind::Term, last) && !isSaved(ResultKind::Year, (last + 1) / 2) &&
@@ -86,7 +81,7 @@ bool ExamCount::isToCome() const {
 QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const StudentMarks*>& wholeClass) {
   QSet<QString> open;
   for (const PlannedUnit& planned : rules.plan) {
-    const QStringList units = unitsFor(rules, planned);
+    const QStringList units = rules.major->unitsFor(planned.course.code);
     ExamCount count;
     for (const StudentMarks* student : wholeClass) {
       const auto isExamined = [&](const QString& unit) { return hasSat(*student, unit); };
@@ -108,7 +103,7 @@ QHash<QString, ExamCount> countExam(const QString& unit, const QHash<QString, QS
     // Elsewhere only what he has sat there counts.
     if (!student.code.startsWith(place)) student.unitsBefore = student.unitsBrought = {};
     const PlannedUnit planned = plannedAs(*student.rules, unit);
-    const QStringList units = unitsFor(*student.rules, planned);
+    const QStringList units = student.major().unitsFor(planned.course.code);
     const auto isExamined = [&](const QString& one) {
       return sittingsOf(student, one) > before.value(student.code);
     };
@@ -120,7 +115,7 @@ QHash<QString, ExamCount> countExam(const QString& unit, const QHash<QString, QS
 QSet<QString> openUnitsOf(const StudentMarks& student) {
   QSet<QString> units;
   for (const QString& planned : student.rules->open)
-    for (const QString& unit : student.major().substitutes.value(planned, {planned})) units += unit;
+    for (const QString& unit : student.major().unitsFor(planned)) units += unit;
   return units;
 }
 
@@ -150,7 +145,7 @@ QStringList haveFinished(const QStringList& students, const QString& unit) {
     // A class's exam says nothing of whoever takes the unit without it.
     const bool withClass = !isRestudied(student, unit) &&
                            std::ranges::any_of(student.rules->plan, [&](const PlannedUnit& planned) {
-                             return unitsFor(*student.rules, planned).contains(unit);
+                             return student.major().unitsFor(planned.course.code).contains(unit);
                            });
     if (withClass ? !awaitsExam(student, unit) : hasSat(student, unit, false)) finished += student.code;
   }

@@ -45,7 +45,7 @@ double TongHop22::average(double sum, double credits) {
 }
 
 CountingUnit GetDiemMon22(const StudentMarks& student, const Course& planned) {
-  const QStringList candidates = student.major().substitutes.value(planned.code, {planned.code});
+  const QStringList candidates = student.major().unitsFor(planned.code);
   CountingUnit best{planned.code, planned.credits, false, false};
   SittingMarks bestStudy;
   int marks = 0;

@@ -13,6 +13,7 @@
 #include "windows/lists/menu/gridactions.h"
 #include "windows/printing/designedlist.h"
 #include "windows/shared/exams/examlist.h"
+#include "windows/shared/pickers/unitinlist.h"
 
 using grades::Repetition;
 using grid::Cell;
@@ -96,9 +97,7 @@ udeDiem_ThiLai::udeDiem_ThiLai(const TreeChoice& node)
     units_->setHeader(unitListCaptions(node.code));
     units_->setItems(LoadHocPhanLop(node.code, {.components = true}));
     units_->setCurrentIndex(0);
-    const QString latest = exams::latestRetakeUnit(node.code);
-    for (const ui::ComboItem& item : units_->items())
-      if (unitInKey(item.key) == latest) units_->selectKey(item.key);
+    selectUnitIn(*units_, exams::latestRetakeUnit(node.code));
   }
   safely([this] { unitChosen(); });
 }
