@@ -1306,6 +1306,7 @@ class ExamWindows : public QObject {
     QTest::newRow("retakes where a round only has rooms") << 1 << 1 << "rooms" << "KD02";
     QTest::newRow("retakes in the round of the first sitting") << 1 << 1 << "moved" << "KD02";
     QTest::newRow("failed, in the same room") << 1 << 1 << "same room" << "KD01";
+    QTest::newRow("retakes of those barred from the first sitting") << 1 << 0 << "barred" << "KD02";
     QTest::newRow("passed, in the right room") << 1 << 0 << "moved" << "KD01";
   }
   void marksOfARoundGoToTheSittingThatWasNext() {
@@ -1322,6 +1323,14 @@ class ExamWindows : public QObject {
     if (studies == 2) {
       type(students, "KD01", 2);
       grades::DangKyThiLai(students, unit, grades::Repetition::Restudy);
+    }
+    if (round == "barred") {
+      type(studentsIn(kFirstYear).mid(2), "KD01", 2);
+      for (const QString& student : students.first(2))
+        grades::saveRegister({{student, unit, [](grades::RegisterEntry& entry) {
+                                 entry.state = grades::Process::Banned;
+                                 entry.retake = grades::Registration();
+                               }}});
     }
     const qint64 id = addRound();
     if (round == "rooms") db().exec("update udeKhoaThi set TotNghiep = null where ID = ?", {id});
