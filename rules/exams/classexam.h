@@ -48,7 +48,8 @@ struct StillToSit {
   std::optional<bool> beginsNew;
 };
 StillToSit stillToSit(const ClassExamKey& key, const Exam& exam, const QStringList& students);
-/// After an exam that was held, whom the next list for the same sitting is for: nobody sits it twice.
+/// After an exam or round that was held, whom the next list for the same sitting is for: nobody sits it
+/// twice.
 QStringList withoutEarlierSitters(const ClassExamKey& key, const QStringList& students);
 /// So that the next list is another exam's. A colleague may have begun it.
 void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty);

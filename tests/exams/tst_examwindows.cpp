@@ -1276,6 +1276,28 @@ class ExamWindows : public QObject {
     QCOMPARE(withoutEarlierSitters(key, students), students.last(1));
   }
 
+  void whoSatARoundIsOnNoOtherListForTheSameSitting() {
+    db().exec("delete from udeKhoaThi");
+    const QString unit = firstUnit();
+    const QStringList students = seatedStudents(3), failed = students.first(2);
+    const auto coming = [&](const char* column, const QStringList& some) {
+      return withoutEarlierSitters({kFirstYear, unit, column}, some);
+    };
+    QCOMPARE(coming("KD01", students), students);
+    type(failed, "KD01", 2);
+    QCOMPARE(coming("KD01", students), students.last(1));
+    QCOMPARE(coming("KD02", failed), failed);
+
+    const qint64 retakes = addRound();
+    placeInRoom({retakes, {unit}}, {{failed[0], "1"}, {failed[1], "2"}}, {"A101"});
+    type(failed.first(1), "KD02", 3);
+    QCOMPARE(coming("KD02", failed), failed.last(1));
+    QCOMPARE(coming("KD02", failed.first(1)), QStringList());
+    QCOMPARE(coming("KD01", students), students.last(1));
+    db().exec("delete from udeKhoaThi where ID < ?", {retakes});
+    QCOMPARE(coming("KD01", students), students);
+  }
+
   void marksOfASecondGraduationExamGoToTheSecondAttempt() {
     Answers answers;
     const QStringList students = studentsIn("1010123A21").first(2);
