@@ -411,13 +411,14 @@ Exam asFound(Exam exam, const ListChanges& changes) {
   return exam;
 }
 
-bool mayHaveTakenPlace(const Exam& exam, const QStringList& students) {
-  if (exam.held || exam.date > sys::today()) return false;
+int sittersAmong(const Exam& exam, const QStringList& students) {
+  if (exam.held) return 0;
   const QString unit = exam.unit.left(kCourseUnitCode);
   const Admission admission(exam.id, unit, students, exam.column);
-  for (const auto& [student, seat] : seatsIn(exam.id, unit, students).asKeyValueRange())
-    if (seat.isMarked || admission.admits(student)) return true;
-  return false;
+  const QHash<QString, Seat> seats = seatsIn(exam.id, unit, students);
+  return int(std::ranges::count_if(seats.keys(), [&](const QString& student) {
+    return seats[student].isMarked || admission.admits(student);
+  }));
 }
 
 QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes) {
