@@ -328,7 +328,8 @@ QStringList withoutEarlierSitters(const ClassExamKey& key, const QStringList& st
     return !here.contains(one) && sheet.line(one).marks.contains(key.column) &&
            (wasHeld || inRounds.contains(one));
   });
-  return coming.isEmpty() && wasHeld ? students : coming;  // it may have had no list
+  // Who lists only people who have sat it wants papers. After a round of retakes it would be a third exam.
+  return coming.isEmpty() && (wasHeld || !isRetake(key.column)) ? students : coming;
 }
 
 void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty) {

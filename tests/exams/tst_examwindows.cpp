@@ -1300,6 +1300,7 @@ class ExamWindows : public QObject {
     QCOMPARE(coming("KD01", students), students);
     type(failed, "KD01", 2);
     QCOMPARE(coming("KD01", students), students.last(1));
+    QCOMPARE(coming("KD01", failed), failed);  // for the papers
     QCOMPARE(coming("KD02", failed), failed);
 
     const qint64 retakes = addRound();
