@@ -9,6 +9,7 @@
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/recordnews.h"
 #include "rules/common/session.h"
+#include "rules/grades/register/studyregister.h"
 #include "rules/records/students.h"
 #include "rules/transcripts/repeatedterms.h"
 #include "windows/base/commands.h"
@@ -99,10 +100,13 @@ bool askWhoComesBack(const QString& question, const QStringList& students) {
 
 void askWhoMissedExams(const records::DaysOfLeaving& left, const QString& command) {
   constexpr int kLinesShown = 12;
+  const grades::StudyRegister entries(left.keys());
   Remarks missed;
   for (const auto& [student, units] : records::missedExams(left).asKeyValueRange()) {
     QStringList names;
-    for (const QString& unit : units) names += GetHocPhanInfo(unit).name;
+    for (const QString& unit : units)
+      names +=
+          GetHocPhanInfo(unit).name + (entries.entry(student, unit).restudy ? " (thay cho học lại)" : "");
     missed.insert(student, "- " + names.join(", "));
   }
   const QStringList lines = linesOf(missed);
