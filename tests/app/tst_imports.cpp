@@ -98,7 +98,12 @@ const List kLists[] = {
      }},
     {"packages", "ghichu", []() -> QWidget* { return new TS_goiHSo; }},
     {"survey rounds", "NoiDung", []() -> QWidget* { return new frmAdmin_Khaosat_Dot; }},
-    {"study register", "gc", []() -> QWidget* { return new udeCamThi(runningClass()); }},
+    {"study register", "gc",
+     []() -> QWidget* {
+       auto* list = new udeCamThi(runningClass());
+       chooseIn(*list, "cboHocPhan", "1");
+       return list;
+     }},
     {"conduct", "D1", []() -> QWidget* { return new RL_NhapDiem(runningClass()); }},
     {"conduct criteria", "Diem", []() -> QWidget* { return new RL_NhapTieuchi(runningClass()); }},
     {"marks", "KDZZ0",
