@@ -701,8 +701,8 @@ class Imports : public QObject {
     import.load(file);
     QStringList owners;
     for (int row = 3; row <= import.cells().rowCount(); ++row) owners += import.cells().text(row, 1);
-    QCOMPARE(owners,
-             QStringList({"mới", "mới", "mới, đã chuyển sang nhóm " + GetLopHPInfo(other), "→ " + file[4][0]}));
+    QCOMPARE(owners, QStringList({"mới", "mới", "mới, đã chuyển sang nhóm " + GetLopHPInfo(other),
+                                  "→ " + file[4][0]}));
   }
 
   /// Her mother is called like somebody who has applied.
@@ -713,6 +713,21 @@ class Imports : public QObject {
     for (const char* adult : {"Họ tên mẹ", "Giáo viên chủ nhiệm"}) {
       import.load({{"STT", "Họ và tên", "Ngày sinh", adult}, { "1", "Lê Thị Mới", "5/6/2007", known }});
       QCOMPARE(import.cells().code(1, 3) + '|' + import.cells().code(1, 5), "Hoten|");
+    }
+  }
+
+  /// Those that have to come before them stand in the list.
+  void newUnitsAreNew() {
+    const std::unique_ptr<QWidget> list(kLists[5].open());
+    grid::Grid& units = *listIn(*list);
+    tmClipImport import(units);
+    for (const char* before : {"MaHP", "TenHP"}) {
+      import.load({{"Mã học phần", "Tên học phần", "Học phần tiên quyết"},
+                   {"101M001", "Hàn TIG", units.text(1, before)},
+                   { "101M002",
+                     "Hàn MAG",
+                     units.text(2, before) }});
+      QCOMPARE(import.cells().text(3, 1) + '|' + import.cells().text(4, 1), "mới|mới");
     }
   }
 
