@@ -94,12 +94,14 @@ qsizetype ClueFinder::knownIn(const QStringList& texts, const RowIndex& index) c
   return 2 * known >= texts.size() || 2 * double(found.size()) > share_ * index.size() ? known : 0;
 }
 
-/// Where a column is chosen, no other takes its place: friends, partners and units that come first may all be
-/// in the list.
+/// Names, and codes that are typed, may all be new. No other column takes the place of the one chosen for
+/// them, though friends, partners and the units that come first are in the list.
 std::optional<Clue> ClueFinder::findByTexts(const RowIndex& index) const {
   std::optional<Clue> best;
   qsizetype most = 0;
-  const std::optional<Clue> chosen = chosenFor(index);
+  const bool mayBeNew =
+      index.column().names == grid::RowName::Title || index.column().names == grid::RowName::Typed;
+  const std::optional<Clue> chosen = mayBeNew ? chosenFor(index) : std::nullopt;
   const auto take = [&](const Feed& feed, const QStringList& texts) {
     if (chosen && !feed.takes(chosen->feed.from)) return;
     if (const qsizetype known = knownIn(texts, index); known > most) {
