@@ -701,8 +701,8 @@ class Imports : public QObject {
     import.load(file);
     QStringList owners;
     for (int row = 3; row <= import.cells().rowCount(); ++row) owners += import.cells().text(row, 1);
-    QCOMPARE(owners, QStringList({"mới", "mới", "mới, đã chuyển sang nhóm " + GetLopHPInfo(other),
-                                  "→ " + file[4][0]}));
+    QCOMPARE(owners,
+             QStringList({"mới", "mới", "mới, đã chuyển sang nhóm " + GetLopHPInfo(other), "→ " + file[4][0]}));
   }
 
   /// Her mother is called like somebody who has applied.
@@ -721,12 +721,10 @@ class Imports : public QObject {
     const std::unique_ptr<QWidget> list(kLists[5].open());
     grid::Grid& units = *listIn(*list);
     tmClipImport import(units);
-    for (const char* before : {"MaHP", "TenHP"}) {
-      import.load({{"Mã học phần", "Tên học phần", "Học phần tiên quyết"},
-                   {"101M001", "Hàn TIG", units.text(1, before)},
-                   { "101M002",
-                     "Hàn MAG",
-                     units.text(2, before) }});
+    for (const char* column : {"MaHP", "TenHP"}) {
+      QList<QStringList> file{{"Mã học phần", "Tên học phần", "Học phần tiên quyết"}};
+      for (int row : {1, 2}) file += {QString("101M00%1").arg(row), "Hàn TIG", units.text(row, column)};
+      import.load(file);
       QCOMPARE(import.cells().text(3, 1) + '|' + import.cells().text(4, 1), "mới|mới");
     }
   }
