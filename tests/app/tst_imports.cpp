@@ -721,6 +721,19 @@ class Imports : public QObject {
     }
   }
 
+  /// Those that have to come before them stand in the list.
+  void newUnitsAreNew() {
+    const std::unique_ptr<QWidget> list(kLists[5].open());
+    grid::Grid& units = *listIn(*list);
+    tmClipImport import(units);
+    for (const char* column : {"MaHP", "TenHP"}) {
+      QList<QStringList> file{{"Mã học phần", "Tên học phần", "Học phần tiên quyết"}};
+      for (int row : {1, 2}) file += {QString("101M00%1").arg(row), "Hàn TIG", units.text(row, column)};
+      import.load(file);
+      QCOMPARE(import.cells().text(3, 1) + '|' + import.cells().text(4, 1), "mới|mới");
+    }
+  }
+
   /// People who exist keep their names and what hangs on them.
   void latecomersTakeNobodysPlace() {
     Answers answers;
