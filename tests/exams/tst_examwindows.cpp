@@ -897,8 +897,10 @@ class ExamWindows : public QObject {
     row("still to come, left as it was", tomorrow, 3, "hide day save", "no", false);
     row("still to come, given after the list", tomorrow, 3, "empty save day save", "yes", false);
     row("still to come, given before some go", tomorrow, 2, "day save hide save", "yes", false);
+    row("still to come, and some go", tomorrow, 2, "hide save", "", false);
     row("put off ahead, and one has left", tomorrow, 1, "hide day save", "", false);
     row("a list gets its day", {}, 1, "hide day save", "", false);
+    row("a list without codes gets its day", {}, 3, "uncoded hide save day save", "yes", false);
     row("an absentee is tidied away", yesterday, 2, "hide save", "", false);
     row("most of a room are tidied away", yesterday, 2, "choose hide save", "no", false);
     row("most of a room have sat it", yesterday, 2, "choose hide save", "yes", true);
@@ -923,7 +925,7 @@ class ExamWindows : public QObject {
       changes.written += {{},
                           {.student = student,
                            .room = student == students[0] ? "A102" : "A101",
-                           .code = int(changes.written.size()) + 1}};
+                           .code = steps.startsWith("uncoded") ? 0 : int(changes.written.size()) + 1}};
     const qint64 first = saveClassExam(key, changes, ListDuty::All);
     ListChanges planned{.exam = changes.exam};  // for a class that sits it with others after all
     saveClassExam({kFirstYear, key.unit, key.column, {}, first}, planned, ListDuty::All);
