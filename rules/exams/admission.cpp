@@ -57,7 +57,7 @@ class MarksSoFar {
     int last = int(wereBarred_.contains(student));
     for (const grades::MarkColumn& column : sheet_.columns) {
       if (!marks.contains(column.key) || (inSittings_ && !column.isExam())) continue;
-      last = inSittings_ ? column.lan() : last + 1;
+      last = inSittings_ ? std::max(last, column.lan()) : last + 1;
       if (marksBehind-- == 0) return last;
     }
     return last + 1;
