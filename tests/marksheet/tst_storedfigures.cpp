@@ -492,12 +492,15 @@ class StoredFigures : public QObject {
     enter(1, "KD01", Lan::First, 2);
     QCOMPARE(judged(), "6.0 Đủ điều kiện dự thi, ; 6.0 Đủ điều kiện dự thi, Thi lại");
     QCOMPARE(taught.stored(0), "KD01=7 KDZZ0=4 KDZZ1=8");
-    QStringList finals;  // as lists for the next exam read them
-    for (const StudentMarks& student : loadMarks(taught.students.mid(0, 2), {.units = {taught.unit}})) {
-      const Mark final = GetDiemMon(student, taught.unit, MarkKind::Final);
-      finals += final.text() + final.result;
+    for (const bool archived : {true, false}) {
+      db().exec("update udeHoSoSV set luu = ? where mahs like ?", {archived, taught.classCode + "__"});
+      QStringList finals;  // as lists for the next exam and transcripts read them
+      for (const StudentMarks& student : loadMarks(taught.students.mid(0, 2), {.units = {taught.unit}})) {
+        const Mark final = GetDiemMon(student, taught.unit, MarkKind::Final);
+        finals += final.text() + final.result;
+      }
+      QCOMPARE(finals, (QStringList{"6.6", "3.6Thi lại"}));
     }
-    QCOMPARE(finals, (QStringList{"6.6", "3.6Thi lại"}));
     const auto statements = [&](int students) {
       const qint64 before = db().statementCount();
       loadMarks(taught.students.mid(0, students), {.units = {taught.unit}});

@@ -219,7 +219,7 @@ bool RowFormulas::complete(UnitMarks& rows, double passMark) const {
     if (!mark || before == mark || (before && !(isFinal && isOld)) ||
         (stands && column.component != mean_.component))
       continue;
-    isJudgedAnew |= isFinal || column.weight == Lan::AfterRetake;
+    isJudgedAnew |= isFinal || isOld;
     const auto row = std::ranges::find_if(
         rows, [&](const MarkRow& one) { return columnKey(one.component) == column.component; });
     if (row != rows.end())
@@ -254,7 +254,9 @@ bool RowFormulas::isComplete(const UnitMarks& rows) const {
     const FormulaRow* part = row.lan == kTestLan && !isTest(row) ? set_.find(row.component) : nullptr;
     return row.value && (row.lan == Lan::Second || (part && part->weight > Lan::First));
   };
-  if (!has(Lan::AfterRetake) && std::ranges::any_of(rows, isOfRetake)) return false;
+  // Without its first average a final mark is another formula's, in which the retake counts already.
+  const bool isOfAnother = set_.computes(keyOf(Lan::FirstAverage)) && !has(Lan::FirstAverage);
+  if (!isOfAnother && !has(Lan::AfterRetake) && std::ranges::any_of(rows, isOfRetake)) return false;
   const bool hasMean = mean_.component.isEmpty() || has(int(mean_.weight));
   if (!hasMean && std::ranges::any_of(rows, isTest)) return false;
   return has(Lan::Final) || std::ranges::none_of(rows, [&](const MarkRow& row) {
