@@ -551,6 +551,27 @@ class StoredFigures : public QObject {
     QCOMPARE(GetDiemMon(*book.find(brought), taught.unit, MarkKind::FirstAverage).number(), 7.0);
   }
 
+  /// Short courses are computed, too. A final mark may have been lifted by the board: it stays, and is named.
+  void marksAreCorrectedOnTheWeb() {
+    const Taught course("KC03", "10203"), tested;
+    storeMarks(sheetOf(course), {{course.students[0], "KDZZ0", 6}, {course.students[0], "KD01", 8}});
+    db().exec("insert into udediem10203 (mahs, mahp, maheso, lan, diem) values (?, ?, 'KDZZ1', 4, 10)",
+              {course.students[0], course.unit});
+    QVERIFY(TinhLaiDiemLop(course.students, {course.unit}, false, nullptr, {}, true).isEmpty());
+    QCOMPARE(course.stored(0), "KD01=8 KD10=8 KD98=8 KD99=8 KDZZ0=6 KDZZ1=10");
+
+    db().exec("delete from udeCongThuc where mact = 'KC01' and MaDiem not in ('KD98', 'KD10')");
+    db().exec("update udeCongThuc set CongThuc = '[KD98]' where mact = 'KC01' and MaDiem = 'KD10'");
+    for (const int student : {0, 1}) storeMarks(sheetOf(tested), {{tested.students[student], "KD98", 8.5}});
+    db().exec("update udediem10101 set diem = 3.5 where mahs = ? and mahp = ? and maheso = 'KD98'",
+              {tested.students[0], tested.unit});
+    const auto kept = TinhLaiDiemLop(tested.students, {tested.unit}, false, nullptr, {}, true);
+    QCOMPARE(tested.stored(0), "KD10=8.5 KD98=3.5");
+    QCOMPARE(kept.size(), 1);
+    const QString name = one("select HoTen from udeHoSoSV where mahs = ?", {tested.students[0]});
+    QVERIFY2(kept[0].reason.endsWith(": " + name), qPrintable(kept[0].reason));
+  }
+
   /// Pasted back beside a corrected mark, averages from the sheet's list would stand like typed ones. So
   /// would the mean of the first tests beside a 0 for absences, when more come.
   void whatFollowsFromMarksOfTheWebIsNoEntry() {
