@@ -176,12 +176,12 @@ class TestMarkBook : public QObject {
     const QString mark = "insert into udediem10102 (mahs, mahp, maheso, diem, lan) values ('%1', '%2', ",
                   tests = mark + "'KD98', 6, 98)", condition = "insert into udeMienThi (mahs, mahp, Loai) ";
     row("are still before him", {}, Process::Deferred);
-    row("brought tests along", {tests}, Process::Normal);
+    row("brought tests along", {tests}, Process::Deferred);
     row("changed the class after that",
         {tests,
          "insert into udeMaCu (Ma, IDHoSo, Ngay) select '1010223Z1399', ID, getdate() from udeHoSoSV "
          "where mahs = '%1'"},
-        Process::Normal);
+        Process::Deferred);
     row("brought tests from a class that goes on with it",
         {tests, "update udeTKB set NgayKt = '2030-01-01' where Malop = '1010123A21' and mahp = '%2'"},
         Process::Deferred);
@@ -244,11 +244,23 @@ class TestMarkBook : public QObject {
     row("the other class is gone", {"delete from udeHocBong" + ofOther, "delete from udeLop" + ofOther},
         Process::Normal);
     row("comes from another school", {notMoved, typedIn + "'2024-02-15'" + onlyHe}, Process::Deferred);
+    row("has tests since then",
+        {notMoved, typedIn + "'2024-02-15'" + onlyHe,
+         "insert into udediem10103 (mahs, mahp, maheso, diem, lan) values ('%1', '%2', 'KD98', 6, 98)"},
+        Process::Deferred);
     row("comes with more than were there", {notMoved, typedIn + "'2024-02-15' where mahs > '1010323Z3802'"},
         Process::Deferred);
     row("was typed into the wrong class first", {typedIn + "'2024-02-15'" + onlyHe}, Process::Deferred);
     row("was typed in in September",
         {notMoved, typedIn + "'2023-08-01'", typedIn + "'2023-09-28'" + onlyHe,
+         "update udeTKB set NgayKt = '2023-09-15'"},
+        Process::Normal);
+    row("came on October 10",
+        {notMoved, typedIn + "'2023-08-01'", typedIn + "'2023-10-10'" + onlyHe,
+         "update udeTKB set NgayKt = '2023-09-15'"},
+        Process::Deferred);
+    row("changed his major in September",
+        {"update udeMaCu set Ma = '1010223Z3801', Ngay = '2023-09-28'", typedIn + "'2023-08-01'",
          "update udeTKB set NgayKt = '2023-09-15'"},
         Process::Normal);
     row("applied, and got his class in September",

@@ -899,6 +899,18 @@ class Transcripts : public QObject {
     db().exec("insert into udeNganh_HocPhan (manganh, mahp, tuChon) values ('10101', '9990005', '9990006')");
     addMarks(left, "9990006", 7, 7, 7);  // in place of the last term's
     QCOMPARE(shown().section(", ", 0, 0), toTheEnd.section(", ", 0, 0));
+
+    // He sat one of the second term's two exams.
+    db().exec("update udeHocBong set lanhb = 2 where Malop = ? and mahp = '9990002'", {code});
+    const auto secondTerm = [&](const char* archived) {
+      db().exec("update udeHoSoSV set ngayluu = ? where mahs = ?", {archived, left});
+      return cells(readWindow("ql_bdiem", code, "Học kỳ 2"), left, "DTB");
+    };
+    const QString withBoth = secondTerm("2051-08-01");
+    QVERIFY(!withBoth.isEmpty());
+    QCOMPARE(secondTerm("2051-05-10"), "");
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, '9990003', 1)", {left});
+    QVERIFY(secondTerm("2051-05-10") > withBoth);
   }
 
   void conductIsCountedByTheScaleThatRanked() {

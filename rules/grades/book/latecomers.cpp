@@ -102,20 +102,19 @@ struct Stay {
   QDate since, until;  ///< none: from its start, to this day
 
   bool holds(QDate day) const { return since <= day && (!until.isValid() || day < until); }
-  bool isOfMajor(const QString& code) const { return classCode.startsWith(code.left(kMajorCode)); }
 };
 
-/// In their order; the last one lasts. Who came to the school before his class's first October was there from
-/// its start.
-QList<Stay> staysOf(const QString& student, const FormerCodes& former, QDate typedIn) {
+/// In classes of his major, in their order; the last one lasts. Who came to the major before his first
+/// class's October was there from its start.
+QList<Stay> staysOf(const QString& student, const FormerCodes& former, QDate since) {
   QList<Stay> stays;
-  QDate since = typedIn;
   const auto add = [&](const QString& code, QDate until) {
+    if (!classKey(code).startsWith(classKey(student).left(kMajorCode))) return;
     const bool fromStart = stays.isEmpty() && since < QDate(cohortYear(code), 10, 1);
     stays += {classKey(code), fromStart ? QDate() : since, until};
   };
   for (const auto& [day, code] : former.asKeyValueRange()) {
-    if (!isApplicant(code)) add(code, day);
+    add(code, day);
     since = day;
   }
   add(student, {});
@@ -127,21 +126,17 @@ QList<Stay> staysOf(const QString& student, const FormerCodes& former, QDate typ
 QHash<QString, QList<Stay>> staysOfNewcomers(const std::vector<StudentMarks>& students,
                                              const QHash<QString, FormerCodes>& former,
                                              const QHash<QString, QDate>& typedIn) {
-  const auto came = [](QList<Stay>& his) -> QDate& {
-    return std::ranges::find_if(his, [&](const Stay& one) { return one.isOfMajor(his.last().classCode); })
-        ->since;
-  };
   QHash<QString, QList<Stay>> stays;
   QHash<QString, QList<QDate>> arrivals;  // by class
   for (const StudentMarks& student : students) {
     QList<Stay>& his = stays[student.code];
     his = staysOf(student.code, former.value(student.code), typedIn.value(student.code));
-    arrivals[student.rules->code] += came(his);
+    arrivals[student.rules->code] += his.first().since;
   }
   for (QList<QDate>& days : arrivals) std::ranges::sort(days);
   stays.removeIf([&](const auto& one) {
     const QList<QDate>& days = arrivals[one->last().classCode];
-    QDate& since = came(*one);
+    QDate& since = one->first().since;
     if (since.addMonths(-1) < days[(days.size() - 1) / 4]) since = {};
     return one->size() == 1 && !since.isValid();
   });
@@ -163,15 +158,6 @@ QHash<QString, QHash<QString, QDate>> lastDays(const QStringList& classes) {
       day = std::max(day, row.isNull(3) ? lastDayOfTerm(row.integer(2), row.text(0)) : row.date(3));
     }
   return days;
-}
-
-/// The units that students take in study groups, by both codes.
-QSet<QString> takenInGroups(const QStringList& students) {
-  QSet<QString> taken;
-  for (const sql::Row row : StudentRows(
-           students, "select mahs, malopHP from udeLopHocPhanCT where isnull(Huy, 0) = 0 and mahs %1"))
-    taken += row.text(0).trimmed() + row.text(1).left(kCourseUnitCode);
-  return taken;
 }
 
 /// The planned units that somebody takes and has no final mark in, with those that may stand for them. Also
@@ -199,43 +185,28 @@ void judgeNewcomers(std::vector<StudentMarks>& students, const QHash<QString, QD
   const QHash<QString, FormerCodes> former = formerCodes(students);
   findUnitsBefore(students, former);
   const QHash<QString, QList<Stay>> newcomers = staysOfNewcomers(students, former, typedIn);
-  QHash<QString, QList<QStringList>> unfinished;  // by student
+  if (newcomers.isEmpty()) return;
   QStringList classes;
-  for (const StudentMarks& student : students)
-    if (const auto stays = newcomers.constFind(student.code); stays != newcomers.cend())
-      if (const QList<QStringList> units = unfinishedUnits(student); !units.isEmpty()) {
-        unfinished.insert(student.code, units);
-        for (const Stay& stay : *stays) classes += stay.classCode;
-      }
-  if (unfinished.isEmpty()) return;
+  for (const QList<Stay>& stays : newcomers)
+    for (const Stay& stay : stays) classes += stay.classCode;
   classes.removeDuplicates();
   const QHash<QString, QHash<QString, QDate>> ends = lastDays(classes);
-  const QSet<QString> inGroups = takenInGroups(unfinished.keys());
-  for (StudentMarks& student : students)
-    for (const QStringList& units : unfinished.value(student.code)) {
-      const QString& unit = units.first();
-      // Of whoever takes the unit by now, or left while his class did, tests say nothing yet.
-      const bool takesIt = student.process.value(unit).restudied || inGroups.contains(student.code + unit);
-      const bool hasTests = !takesIt && std::ranges::any_of(student.marks(unit), [](const MarkRow& row) {
-        return row.value.has_value();
-      });
-      bool wasThere = false, hasLeft = false;
-      for (const Stay& stay : newcomers[student.code]) {
+  for (StudentMarks& student : students) {
+    const QList<Stay> stays = newcomers.value(student.code);
+    if (stays.isEmpty()) continue;
+    for (const QStringList& units : unfinishedUnits(student)) {
+      const auto finishedIt = [&](const Stay& stay) {
         // Of a class that is gone nobody knows the plan: it counts as that of the present one.
         const QHash<QString, QDate> plan = ends.value(stay.classCode, ends.value(student.rules->code));
-        for (const QString& one : units)
-          if (const auto end = plan.constFind(one); end == plan.cend())
-            continue;
-          else if (stay.holds(*end))
-            wasThere |= hasTests || stay.isOfMajor(student.rules->code);
-          else
-            hasLeft |= stay.until.isValid();
-      }
-      if (wasThere || (hasTests && !hasLeft)) continue;
-      ProcessEntry& entry = student.process[unit];
+        return std::ranges::any_of(
+            units, [&](const QString& unit) { return plan.contains(unit) && stay.holds(plan[unit]); });
+      };
+      if (std::ranges::any_of(stays, finishedIt)) continue;
+      ProcessEntry& entry = student.process[units.first()];
       entry.restudied = false;
-      if (!GetDiemMon(student, unit, MarkKind::Final).value) entry.state = Process::Deferred;
+      if (!GetDiemMon(student, units.first(), MarkKind::Final).value) entry.state = Process::Deferred;
     }
+  }
 }
 
 void findUnitsBefore(std::vector<StudentMarks>& students) {

@@ -9,12 +9,9 @@ namespace grades {
 /// has sat an exam that may still be to come for others.
 void findUnitsBefore(std::vector<StudentMarks>& students);
 
-/// What the past means for those who came to a class later. To be called with whole classes, while their
-/// marks and register are as they were read. `typedIn`: the days on which their records were begun.
-/// - Nobody has failed a unit unless he was in a class of this major when it finished it, or has tests from a
-///   study of it that is over. Until he sits it, it counts as deferred, unless he has brought a mark along or
-///   the register has another condition.
-/// - Whoever comes from an earlier intake has `unitsBefore`.
+/// A unit without a mark is a 0 for whoever was in a class of this major when it finished the unit; for
+/// anybody else it is deferred until he sits it. To be called with whole classes, while their marks and
+/// register are as they were read. `typedIn`: the days on which their records were begun.
 void judgeNewcomers(std::vector<StudentMarks>& students, const QHash<QString, QDate>& typedIn);
 
 }  // namespace grades

@@ -1,4 +1,5 @@
 #pragma once
+#include <QDate>
 #include <QHash>
 #include <QMap>
 #include <QStringList>
@@ -159,6 +160,7 @@ struct StudentMarks {
   QString code;
   bool takesGeneralCulture = false;
   bool archived = false;  ///< has left, or graduated
+  QDate archivedOn;       ///< where the record tells it
   /// Has left without graduating, or stands in the diploma register without a diploma.
   bool unfinished = false;
   QSet<QString> unitsBefore;   ///< that he has studied, with their exams, with an earlier intake

@@ -289,12 +289,14 @@ using Classes = QHash<QString, std::shared_ptr<ClassRules>>;  // by `classKey`
 std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& classes,
                                    QHash<QString, QDate>& typedIn) {
   std::vector<StudentMarks> students;
-  for (const sql::Row row : db().query(
-           "select mahs, btvh, luu, lydoluu, Ngaytao from udeHosoSV where " + listed.sql, listed.values)) {
+  for (const sql::Row row :
+       db().query("select mahs, btvh, luu, lydoluu, Ngaytao, ngayluu from udeHosoSV where " + listed.sql,
+                  listed.values)) {
     StudentMarks student;
     student.code = row.text(0).trimmed();
     student.takesGeneralCulture = row.flag(1);
     student.archived = row.flag(2);
+    student.archivedOn = row.date(5);
     student.unfinished = student.archived && !isGraduation(row.text(3));
     student.rules = classes.value(classKey(student.code));
     if (!student.rules) continue;

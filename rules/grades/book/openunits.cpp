@@ -36,7 +36,8 @@ bool hasOpenUnits(const StudentMarks& student, Period period) {
 }
 
 /// The exams that he never sat would count as 0. Whoever sat some of the period's last term or a later one
-/// was there, and of whom the office has saved a result that this term belongs to.
+/// was there, but needs all of that term's if he was archived before it ended. Nor has he left before the end
+/// of whom the office has saved a result that this term belongs to.
 bool leftBeforeEnd(const StudentMarks& student, Period period) {
   if (!student.archived || !student.unfinished || !student.results) return false;
   int last = 0;
@@ -50,8 +51,16 @@ bool leftBeforeEnd(const StudentMarks& student, Period period) {
            std::ranges::any_of(student.major().unitsFor(planned.course.code),
                                [&](const QString& unit) { return hasSat(student, unit); });
   };
+  const auto lacksIt = [&](const PlannedUnit& planned) {
+    return planned.term == last && !planned.course.conditional && countsFor(student, planned, period) &&
+           !hasSatIt(planned);
+  };
+  const QDate left = student.archivedOn;
   return last > 0 && !isSaved(ResultKind::Term, last) && !isSaved(ResultKind::Year, (last + 1) / 2) &&
-         !isSaved(ResultKind::Course, 0) && std::ranges::none_of(student.rules->plan, hasSatIt);
+         !isSaved(ResultKind::Course, 0) &&
+         (std::ranges::none_of(student.rules->plan, hasSatIt) ||
+          (left.isValid() && left < lastDayOfTerm(last, student.rules->code) &&
+           std::ranges::any_of(student.rules->plan, lacksIt)));
 }
 
 }  // namespace
