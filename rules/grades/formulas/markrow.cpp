@@ -205,6 +205,7 @@ bool RowFormulas::leaveOutTakenBack(Marks& marks) const {
 bool RowFormulas::complete(UnitMarks& rows, double passMark) const {
   if (isComplete(rows) || std::ranges::find(rows, kExemptResult, &MarkRow::result) != rows.end())
     return false;
+  const bool hasPassed = GetDiemMon(rows, MarkKind::Final).passes();
   const Marks stored = marksIn(rows);
   Marks made = stored;
   recompute(made, passMark);
@@ -219,7 +220,7 @@ bool RowFormulas::complete(UnitMarks& rows, double passMark) const {
     if (!mark || before == mark || (before && !(isFinal && isOld)) ||
         (stands && column.component != mean_.component))
       continue;
-    isJudgedAnew |= isFinal || isOld;
+    isJudgedAnew |= isFinal || column.weight == Lan::AfterRetake;
     const auto row = std::ranges::find_if(
         rows, [&](const MarkRow& one) { return columnKey(one.component) == column.component; });
     if (row != rows.end())
@@ -230,7 +231,7 @@ bool RowFormulas::complete(UnitMarks& rows, double passMark) const {
                       .value = mark,
                       .computed = column.isComputed()});
   }
-  return isJudgedAnew;
+  return isJudgedAnew && !hasPassed;
 }
 
 bool RowFormulas::isOfFirstSitting(double final, Marks made) const {
