@@ -7,7 +7,6 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
-#include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/closedrecords.h"
 #include "rules/common/persons/holdstudents.h"
@@ -34,16 +33,6 @@ QString noteOf(const StudentMarks& student, int term) {
   for (const grades::MarkRow& row : student.marks(kNote))
     if (row.lan == term) return row.component;
   return {};
-}
-
-/// Marks that were brought along are none of exams here.
-bool hasSatIn(const StudentMarks& student, int term) {
-  return std::ranges::any_of(student.rules->plan, [&](const grades::PlannedUnit& planned) {
-    return planned.term == term &&
-           std::ranges::any_of(student.major().unitsFor(planned.course.code), [&](const QString& unit) {
-             return grades::hasSat(student, unit) && !grades::CoDiemThanhPhan(student, unit);
-           });
-  });
 }
 
 /// Also the fifth, which classes may have from before the new regulation.
@@ -304,24 +293,6 @@ void saveCriterionReason(const QString& student, int term, const QString& criter
 
 grades::MarkBook loadConductBook(const QStringList& students) {
   return grades::loadMarks(students, {.units = {kTerm, kClassSum, kSelfSum, kRank, kNote}});
-}
-
-bool isAssessed(const QString& classCode, const QString& yearAndTerm) {
-  QStringList students = grades::studentsOf(classCode);
-  leaveOut(students, Purpose::Study);
-  const int term = GetHocKyLop(yearAndTerm, classCode);
-  if (term == 0) return false;
-  const auto hasScore = [term](const StudentMarks& student) {
-    return grades::GetDiemRenLuyenHK(student, term).has_value();
-  };
-  if (std::ranges::all_of(loadConductBook(students), hasScore)) return true;
-  qsizetype sitters = 0;
-  for (const StudentMarks& student : grades::loadMarks(students)) {
-    if (!hasSatIn(student, term)) continue;
-    if (!hasScore(student)) return false;
-    ++sitters;
-  }
-  return 2 * sitters > students.size();
 }
 
 }  // namespace attendance

@@ -57,8 +57,5 @@ void saveCriterionReason(const QString& student, int term, const QString& criter
 
 /// Reads no more than conduct needs.
 grades::MarkBook loadConductBook(const QStringList& students);
-/// Whether everybody who studies in a class has his score of a school's term, "20251". Once most have sat an
-/// exam of that term, who has sat none came later and needs no score.
-bool isAssessed(const QString& classCode, const QString& yearAndTerm);
 
 }  // namespace attendance

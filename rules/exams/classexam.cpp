@@ -7,6 +7,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/studentrows.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/guards.h"
@@ -202,6 +203,29 @@ bool hasMarkSince(const grades::MarkLine& line, const QString& column) {
   });
 }
 
+/// Who had all his marks from before this sitting when he was seated in a round: that was the sitting.
+QSet<QString> seatedInRounds(const ClassExamKey& key, const grades::UnitSheet& sheet,
+                             const QStringList& students) {
+  const auto marksBefore = [&](const QString& student) {
+    int marks = 0;
+    for (const grades::MarkColumn& column : sheet.columns()) {
+      if (!column.isExam()) continue;
+      marks += column.lan() < sittingOf(key.column) && sheet.line(student).marks.contains(column.key);
+      for (const grades::Marks& study : sheet.earlierStudies(student)) marks += study.contains(column.key);
+    }
+    return marks;
+  };
+  QSet<QString> seated;
+  for (const sql::Row seat :
+       StudentRows(students,
+                   "select c.mahs, c.SoDiem from udeKhoaThiCT c inner join udeKhoaThi e on e.ID = c.maKT "
+                   "where e.mahp is null and c.mahp = ? and c.phong <> '' and c.mahs %1",
+                   {key.courseUnit()}))
+    if (const QString student = seat.text(0).trimmed(); seat.integer(1) == marksBefore(student))
+      seated += student;
+  return seated;
+}
+
 /// What `StillToSit::beginsNew` is for those who have still to sit the exam.
 std::optional<bool> presetAnswer(const StillToSit& still, const Exam& exam, bool isOver,
                                  const QString& column) {
@@ -294,14 +318,18 @@ StillToSit stillToSit(const ClassExamKey& key, const Exam& exam, const QStringLi
 
 QStringList withoutEarlierSitters(const ClassExamKey& key, const QStringList& students) {
   const Condition earlier = listsFor(key) && Condition{"tcThi = 1"};
-  if (db().value("select min(ID) from udeKhoaThi where " + earlier.sql, earlier.values).isNull())
-    return students;
+  const bool wasHeld =
+      !db().value("select min(ID) from udeKhoaThi where " + earlier.sql, earlier.values).isNull();
   const QHash<QString, Candidate> here = storedRows(findClassExam(key).value_or(Exam()).id, key.courseUnit());
   const grades::UnitSheet sheet(key.courseUnit(), {}, students);
+  const QSet<QString> inRounds = seatedInRounds(key, sheet, students);
   QStringList coming = students;
-  coming.removeIf(
-      [&](const QString& one) { return !here.contains(one) && sheet.line(one).marks.contains(key.column); });
-  return coming.isEmpty() ? students : coming;
+  coming.removeIf([&](const QString& one) {
+    return !here.contains(one) && sheet.line(one).marks.contains(key.column) &&
+           (wasHeld || inRounds.contains(one));
+  });
+  // Who lists only people who have sat it wants papers. After a round of retakes it would be a third exam.
+  return coming.isEmpty() && (wasHeld || !isRetake(key.column)) ? students : coming;
 }
 
 void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty) {
@@ -384,13 +412,14 @@ Exam asFound(Exam exam, const ListChanges& changes) {
   return exam;
 }
 
-bool mayHaveTakenPlace(const Exam& exam, const QStringList& students) {
-  if (exam.held || exam.date > sys::today()) return false;
+int sittersAmong(const Exam& exam, const QStringList& students) {
+  if (exam.held) return 0;
   const QString unit = exam.unit.left(kCourseUnitCode);
   const Admission admission(exam.id, unit, students, exam.column);
-  for (const auto& [student, seat] : seatsIn(exam.id, unit, students).asKeyValueRange())
-    if (seat.isMarked || admission.admits(student)) return true;
-  return false;
+  const QHash<QString, Seat> seats = seatsIn(exam.id, unit, students);
+  return int(std::ranges::count_if(seats.keys(), [&](const QString& student) {
+    return seats[student].isMarked || admission.admits(student);
+  }));
 }
 
 QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes) {

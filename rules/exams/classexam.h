@@ -48,7 +48,8 @@ struct StillToSit {
   std::optional<bool> beginsNew;
 };
 StillToSit stillToSit(const ClassExamKey& key, const Exam& exam, const QStringList& students);
-/// After an exam that was held, whom the next list for the same sitting is for: nobody sits it twice.
+/// After an exam or round that was held, whom the next list for the same sitting is for: nobody sits it
+/// twice.
 QStringList withoutEarlierSitters(const ClassExamKey& key, const QStringList& students);
 /// So that the next list is another exam's. A colleague may have begun it.
 void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty);
@@ -77,9 +78,9 @@ struct ListChanges {
 };
 /// The exam with its own day, start, duration and note, if it has been stored with the absentees' since.
 Exam asFound(Exam exam, const ListChanges& changes);
-/// Whether a class's exam may have taken place for one of these students: its day may have come, and he has
-/// his mark, was absent, or his paper is being marked.
-bool mayHaveTakenPlace(const Exam& exam, const QStringList& students);
+/// How many of these students have something to lose with their seats in a class's exam: they may sit it, or
+/// have its mark. None once it is held.
+int sittersAmong(const Exam& exam, const QStringList& students);
 /// Rooms that the changes fill beyond their seats, as "A101: 37/25". One without any takes everybody.
 QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes);
 /// Makes the exam when it is missing and gives its id. Candidates that aren't named stay as they are, and so

@@ -37,7 +37,7 @@ struct RoomSheet {
 RoomSheet loadRoomSheet(const MarkedSubject& subject, const QStringList& students);
 
 /// Where the marks of these candidates go: to the column of a class's exam, or in a round to the sitting that
-/// most of them had before them when they were seated.
+/// most of them had before them when they were seated. After a ban that is the second one.
 QString columnToFill(const Exam& exam, const MarkedSubject& subject, const QList<grades::MarkColumn>& columns,
                      const QStringList& students);
 

@@ -149,21 +149,16 @@ void DangKyHocLai(const MarkEntry& entry, QStringList students) {
   holdStudents(students);
   storeOnlyFor(Purpose::Study, students);
   QStringList known = codesOf(LoadDanhSachHocLai(entry.owner, entry.unit));
-  const MarkRows marks(students, {entry.unit});
-  const StudyRegister entries(students, entry.unit);
   const QHash<QString, StudyPlaces> places = placesOf(entry.unit, students);
-  const QStringList unfinished = haveMissedExam(entry.unit, students, entry.owner);
+  const QStringList finished =
+      haveFinished(students, entry.unit) + haveMissedExam(entry.unit, students, entry.owner);
   QList<sql::Params> rows;
   QStringList again;
   for (const QString& student : std::as_const(students)) {
     requireScope(student);
     if (known.contains(student)) continue;
     known += student;
-    const UnitMarks& before = marks.rows(student, entry.unit);
-    const bool registers =
-        unfinished.contains(student) || (entries.entry(student, entry.unit).restudy
-                                             ? GetDiemMon(before, MarkKind::Final, false).value.has_value()
-                                             : !marksIn(before).isEmpty());
+    const bool registers = finished.contains(student);
     const bool came = registers || places.value(student).came;
     rows += {student, entry.unit, entry.owner, came ? sql::Value(sys::today()) : sql::Value()};
     if (registers) again += student;

@@ -15,14 +15,6 @@
 using namespace grades;
 
 namespace records {
-namespace {
-
-bool isSettled(const StudentMarks& student, const QString& unit) {
-  return hasSat(student, unit) || GetDiemMon(student, unit, MarkKind::Final).value ||
-         GetLoaiMienThi(student, unit) != Process::Normal || studiesAgain(student, unit);
-}
-
-}  // namespace
 
 DaysOfLeaving daysOfLeaving(const QStringList& students) {
   DaysOfLeaving days;
@@ -34,6 +26,7 @@ DaysOfLeaving daysOfLeaving(const QStringList& students) {
 
 QHash<QString, QStringList> missedExams(const DaysOfLeaving& left) {
   const QHash<QString, catalog::SetExam> exams = catalog::firstExams({});
+  const StudyRegister entries(left.keys());
   QHash<QString, QStringList> missed;
   for (const StudentMarks& student : loadMarks(left.keys())) {
     if (student.archived) continue;
@@ -45,9 +38,17 @@ QHash<QString, QStringList> missedExams(const DaysOfLeaving& left) {
       const bool isOver = set.last.isValid() ? set.last <= yesterday : begins <= end && end <= yesterday;
       if ((!isOver && student.rules->open.contains(course.code)) || !student.takes(course)) continue;
       const QDate day = std::min(set.date.isValid() ? set.date : end, yesterday);
-      const QStringList units = student.major().unitsFor(course.code);
+      // A re-study may stand for this exam, unless he had failed the unit before, or was barred.
+      const bool mayReplace = left.value(student.code).isValid() &&
+                              !student.unitsBefore.contains(course.code) &&
+                              entries.entry(student.code, course.code).before == Process::Normal;
+      const auto isSettled = [&](const QString& unit) {
+        return hasSat(student, unit) || GetDiemMon(student, unit, MarkKind::Final).value ||
+               GetLoaiMienThi(student, unit) != Process::Normal ||
+               (studiesAgain(student, unit) && !(mayReplace && unit == course.code));
+      };
       if (day >= left.value(student.code) && !missed.value(student.code).contains(course.code) &&
-          std::ranges::none_of(units, [&](const QString& unit) { return isSettled(student, unit); }))
+          std::ranges::none_of(student.major().unitsFor(course.code), isSettled))
         missed[student.code] += course.code;
     }
   }
@@ -62,7 +63,10 @@ void deferMissedExams(const DaysOfLeaving& left, const QString& command) {
   QList<RegisterChange> changes;
   for (const auto& [student, units] : missedExams(left).asKeyValueRange())
     for (const QString& unit : units)
-      changes.append({student, unit, [](RegisterEntry& entry) { entry.state = Process::Deferred; }});
+      changes.append({student, unit, [](RegisterEntry& entry) {
+                        entry.state = entry.before = Process::Deferred;
+                        entry.restudy.reset();
+                      }});
   saveRegister(changes);
   transaction.commit();
 }

@@ -14,9 +14,10 @@ using DaysOfLeaving = QHash<QString, QDate>;
 DaysOfLeaving daysOfLeaving(const QStringList& students);
 
 /// By student the units that his class has sat since that day. Left out are those in which he has a mark of
-/// the exam or a final one, an exemption or a ban, or which he studies again; and who is still archived.
+/// the exam or a final one, an exemption or a ban, or which he studies again for another reason; and who is
+/// still archived.
 QHash<QString, QStringList> missedExams(const DaysOfLeaving& left);
-/// `command` is the one that brought the students back.
+/// Takes back what he was registered to study again. `command` is the one that brought the students back.
 void deferMissedExams(const DaysOfLeaving& left, const QString& command);
 
 }  // namespace records

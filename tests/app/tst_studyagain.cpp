@@ -858,14 +858,47 @@ class StudyAgain : public QObject {
     QVERIFY(missed(taught, student).endsWith(", 0"));
   }
 
-  void whoseExamWasDeferredSitsItInTheNextGroup() {
+  void whoOwesTheFirstExamGoesOnElsewhere_data() {
+    QTest::addColumn<bool>("isNew");
+    QTest::addColumn<bool>("inGroup");
+    for (const bool isNew : {true, false})
+      for (const bool inGroup : {true, false})
+        QTest::addRow("%s, in a %s", isNew ? "came after his class's" : "was deferred",
+                      inGroup ? "group" : "class")
+            << isNew << inGroup;
+  }
+  void whoOwesTheFirstExamGoesOnElsewhere() {
+    QFETCH(bool, isNew);
+    QFETCH(bool, inGroup);
     const Finished taught;
     const QString student = taught.students[1];
+    const grades::StudiesAgain undecided(std::in_place);
     grades::storeMarks(taught.sheetOf(taught.classCode), {{student, "KD01", {}}});
-    grades::saveRegister({{student, taught.unit,
-                           [](grades::RegisterEntry& entry) { entry.state = grades::Process::Deferred; }}});
-    catalog::Nhom_DangKy(taught.group, {student}, grades::StudiesAgain(std::in_place));  // asks nothing
+    if (isNew) {
+      db().exec("update udeTKB set NgayKt = ? where mahp = ?", {kSmallSchoolDay.addDays(-9), taught.unit});
+      db().exec("update udeHoSoSV set Ngaytao = ? where mahs = ?", {kSmallSchoolDay.addDays(-1), student});
+      catalog::Nhom_DangKy(taught.lastYears, {student}, undecided);
+    } else {
+      grades::saveRegister({{student, taught.unit,
+                             [](grades::RegisterEntry& entry) { entry.state = grades::Process::Deferred; }}});
+    }
+    if (inGroup)
+      catalog::Nhom_DangKy(taught.group, {student}, undecided);  // asks nothing
+    else
+      marksheet::DangKyHocLai(taught.sheetOf(taught.nextCohort()), {student});
     QVERIFY(!grades::StudyRegister({student}).entry(student, taught.unit).restudy);
+    QCOMPARE(taught.stored(1), "KD98=4");
+  }
+
+  /// His class has still to sit it.
+  void whoIsBarredFromTheExamBeginsAnewWithTheNextCohort() {
+    const Finished taught;
+    db().exec("delete from udediem10101 where mahp = ? and maheso <> 'KD98'", {taught.unit});
+    grades::saveRegister({{taught.student, taught.unit,
+                           [](grades::RegisterEntry& entry) { entry.state = grades::Process::Banned; }}});
+    marksheet::DangKyHocLai(taught.sheetOf(taught.nextCohort()), {taught.student});
+    QCOMPARE(taught.entry().state, grades::Process::Normal);
+    QCOMPARE(taught.stored(0, "LAN1"), "KD98 " + taught.unit + "=4");
   }
 
   void whoMissesTheSecondExamKeepsTheMarkOfTheFirst() {

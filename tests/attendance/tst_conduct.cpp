@@ -3,11 +3,9 @@
 #include <QtTest>
 
 #include "report/preview.h"
-#include "rules/attendance/absencestatistics.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/grades/entry/markstore.h"
-#include "rules/plans/planheads.h"
 #include "system/clock.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
@@ -171,42 +169,56 @@ class Conduct : public QObject {
     }
   }
 
-  /// Only where conduct is entered the last score ends it: a warning would lower a term that is long
-  /// assessed.
-  void aTermOpensUntilItIsAssessed() {
+  /// In the first two months of a term the last one is still assessed: whoever enters points says which.
+  void twoTermsAreChosenFrom() {
     Answers answers;
     const auto back = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
-    const auto shown = [](const ConductWindow& window) {
-      return window.findChild<QLabel*>("lblHK")->text().section(' ', -1).toInt();
-    };
+    const auto shown = [](const ConductWindow& window) { return window.findChild<QLabel*>("lblHK")->text(); };
     const auto entryOpens = [&] { return shown(RL_NhapDiem(class_)); };
-    useClass("1010122A%");
-    for (const QDate day : {QDate(2025, 9, 20), {2025, 11, 25}, {2026, 3, 25}}) {
+    sys::setToday({2025, 9, 20});
+    useClass("1010125A%");
+    QCOMPARE(entryOpens(), "Học kỳ: 1");  // its first one
+    for (const QDate day : {QDate(2025, 9, 20), {2025, 11, 25}, {2026, 2, 25}}) {
       sys::setToday(day);
-      QCOMPARE(entryOpens(), 6);  // its last one
+      useClass("1010122A%");
+      QCOMPARE(entryOpens(), "Học kỳ: 6");  // its last one
+      useClass("1010124A%");
+      QCOMPARE(entryOpens(), day.month() == 11 ? "Học kỳ: 3" : "Chọn học kỳ");
     }
-    useClass("1010124A%");
-    const QDate spring = plans::planAt(kSmallSchoolDay.addMonths(4)).begins;
-    sys::setToday(spring.addDays(20));
-    const grades::MarkEntry exam{grades::kMarkSheetCommand, unitsOfTerm(class_.code, kTerm).first().code,
-                                 class_.code};
-    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs = ?", {students_.takeLast()});
-    const QString newcomer = students_.takeLast();
-    db().exec("delete from udediem10101 where mahs = ?", {newcomer});
-    db().exec("delete from udeMienThi");
-    for (int student = 1; student < students_.size(); ++student) score(student, 80);
-    score(0, 80);
-    QCOMPARE(entryOpens(), kTerm);  // the exams may be still to come
-    for (const QString& student : std::as_const(students_)) grades::storeMarks(exam, {{student, "KD01", 7}});
-    grades::storeMarks(exam, {{newcomer, "KD10", 7}});  // brought along
-    QCOMPARE(entryOpens(), kTerm + 1);
-    QCOMPARE(shown(RL_NhapDiem_Sum(class_)), kTerm);
-    chooseIn(*std::make_unique<RL_NhapDiem>(class_), "cboKy", "1");
-    QCOMPARE(entryOpens(), kTerm + 1);  // whatever was looked up
-    grades::deleteConductMarks("ql_rl", class_.code, kTerm);
-    QCOMPARE(entryOpens(), kTerm);
-    sys::setToday(spring.addMonths(2));
-    QCOMPARE(entryOpens(), kTerm + 1);
+    sys::setToday({2025, 9, 20});
+    QCOMPARE(shown(RL_NhapDiem_Sum(class_)), "Học kỳ: 2");
+    logInAs("HIEUTRUONG");  // only reads
+    QCOMPARE(entryOpens(), "Học kỳ: 2");
+    logInAs("DAOTAO");
+
+    RL_NhapDiem entry(class_);
+    show(entry, "conduct-unchosen");
+    QVERIFY(QTest::qWaitForWindowActive(&entry));
+    for (const char* tool : {"excel", "def", "cn", "del"}) {
+      answers.expectError("Chọn học kỳ");
+      entry.DoToolBar(tool);
+    }
+    const auto press = [](auto... keys) { (QTest::keyClick(QApplication::focusWidget(), keys), ...); };
+    entry.setFocus();
+    press(Qt::Key_Return);  // too early
+    for (const char* term : {"Học kỳ: 3", "Học kỳ: 2"}) {
+      press(Qt::Key_Down);
+      QCOMPARE(shown(entry), term);
+    }
+    press(Qt::Key_Return, '9', Qt::Key_Return);
+    QCOMPARE(loadConduct({students_[0]}, 2)[students_[0]].pointsOf("D1"), 9);
+    auto* terms = entry.findChild<ui::ComboList*>("cboKy");
+    terms->setFocus();
+    press('1', Qt::Key_Return);
+    QCOMPARE(shown(entry), "Học kỳ: 1");  // of the same year
+
+    db().exec("delete from udeKehoach");  // which would tell the term
+    RL_NhapDiem unplanned(class_);
+    QCOMPARE(shown(unplanned), "Chọn học kỳ");
+    chooseIn(unplanned, "cboKy", "2");
+    QCOMPARE(shown(unplanned), "Chọn năm học");
+    chooseIn(unplanned, "CboNam", "2025");
+    QCOMPARE(shown(unplanned), "Học kỳ: 4");
   }
 
   void aChosenTermStaysForTheNextClass() {
@@ -542,6 +554,10 @@ class Conduct : public QObject {
     const QList<Criterion> stored = loadCriteria("R101");
     QCOMPARE(stored.first().code, "TC1");
     QCOMPARE(std::ranges::find(stored, first, &Criterion::code)->text, "Sửa");
+
+    // Whether a class is chosen or all of its faculty's.
+    for (const int length : {kUnitCode, kMajorCode, kClassCode})
+      QCOMPARE(RL_NhapTieuchi({"", class_.code.left(length)}).grid().text(1, "NoiDung"), stored[0].text);
   }
 
   void aDateGoesToTheClassesUnderIt() {

@@ -867,7 +867,7 @@ class ExamWindows : public QObject {
   /// The others' papers are still being marked by their codes.
   void aMakeUpDayTakesNobodysCode_data() {
     QTest::addColumn<QDate>("day");
-    QTest::addColumn<int>("takenOff");  // of four
+    QTest::addColumn<int>("takenOff");  // of four, or of five before the exam
     QTest::addColumn<QString>("steps");
     QTest::addColumn<QString>("tookPlace");  // nothing where nobody is asked
     QTest::addColumn<bool>("isAnother");
@@ -892,7 +892,12 @@ class ExamWindows : public QObject {
     row("put off before one goes", yesterday, 1, "day save hide save", "", false);
     row("given when one has gone", yesterday, 3, "first save day save hide save", "yes", true);
     row("the only absentee is excused", yesterday, 3, "hide save day save excuse save", "", true);
-    row("still to come", today.addDays(1), 3, "hide day save", "", false);
+    const QDate tomorrow = today.addDays(1);
+    row("still to come", tomorrow, 3, "hide day save", "yes", false);
+    row("still to come, left as it was", tomorrow, 3, "hide day save", "no", false);
+    row("still to come, given after the list", tomorrow, 3, "empty save day save", "yes", false);
+    row("still to come, given before some go", tomorrow, 2, "day save hide save", "yes", false);
+    row("put off ahead, and one has left", tomorrow, 1, "hide day save", "", false);
     row("a list gets its day", {}, 1, "hide day save", "", false);
     row("an absentee is tidied away", yesterday, 2, "hide save", "", false);
     row("most of a room are tidied away", yesterday, 2, "choose hide save", "no", false);
@@ -910,7 +915,8 @@ class ExamWindows : public QObject {
     Answers answers;
     db().exec("delete from udeMienThi");
     db().exec("delete from udediem10101 where mahp = ?", {firstUnit()});
-    const QStringList students = studentsIn(kFirstYear).first(4);
+    const int all = day > kSmallSchoolDay ? 5 : 4;
+    const QStringList students = studentsIn(kFirstYear).first(all);
     const ClassExamKey key{kFirstYear, firstUnit(), "KD01", {kOtherFaculty}};
     ListChanges changes{.exam = {.now = {.date = day, .time = "7h", .note = "lần 1"}}};
     for (const QString& student : students)
@@ -943,7 +949,15 @@ class ExamWindows : public QObject {
     }
     if (!steps.contains("day"))
       QVERIFY(!answers.shown.join('|').contains(steps.contains("excuse") ? "còn lại" : "đã diễn ra"));
-    QCOMPARE(candidatesOf(first, key.unit).size(), 4 - (isAnother ? int(steps.contains("first")) : takenOff));
+    const int leaving = takenOff - int(steps.contains("first"));
+    if (!tookPlace.isEmpty() && steps.contains("day"))
+      QVERIFY(answers.shown.join('|').contains(QString("%1 người bị bỏ ra sẽ mất").arg(leaving)));
+    if (day > kSmallSchoolDay && tookPlace == "no") {
+      QCOMPARE(candidatesOf(first, key.unit).size(), all);
+      return;
+    }
+    QCOMPARE(candidatesOf(first, key.unit).size(),
+             all - (isAnother ? int(steps.contains("first")) : takenOff));
     const Exam last = findClassExam(key).value();
     QCOMPARE(last.id != first, isAnother);
     if (isAnother) {
@@ -953,7 +967,7 @@ class ExamWindows : public QObject {
     QCOMPARE(last.date, steps.contains("day") ? kSmallSchoolDay.addDays(7) : day);
     const int inOtherRoom = isAnother && steps.contains("choose");
     QCOMPARE(candidatesOf(last.id, key.unit).size(),
-             steps.contains("excuse") ? 0 : 4 - takenOff - inOtherRoom);
+             steps.contains("excuse") ? 0 : all - takenOff - inOtherRoom);
     QCOMPARE(findClassExam({kOtherFaculty, key.unit, key.column})->id, last.id);
   }
 
@@ -1276,6 +1290,29 @@ class ExamWindows : public QObject {
     QCOMPARE(withoutEarlierSitters(key, students), students.last(1));
   }
 
+  void whoSatARoundIsOnNoOtherListForTheSameSitting() {
+    db().exec("delete from udeKhoaThi");
+    const QString unit = firstUnit();
+    const QStringList students = seatedStudents(3), failed = students.first(2);
+    const auto coming = [&](const char* column, const QStringList& some) {
+      return withoutEarlierSitters({kFirstYear, unit, column}, some);
+    };
+    QCOMPARE(coming("KD01", students), students);
+    type(failed, "KD01", 2);
+    QCOMPARE(coming("KD01", students), students.last(1));
+    QCOMPARE(coming("KD01", failed), failed);  // for the papers
+    QCOMPARE(coming("KD02", failed), failed);
+
+    const qint64 retakes = addRound();
+    placeInRoom({retakes, {unit}}, {{failed[0], "1"}, {failed[1], "2"}}, {"A101"});
+    type(failed.first(1), "KD02", 3);
+    QCOMPARE(coming("KD02", failed), failed.last(1));
+    QCOMPARE(coming("KD02", failed.first(1)), QStringList());
+    QCOMPARE(coming("KD01", students), students.last(1));
+    db().exec("delete from udeKhoaThi where ID < ?", {retakes});
+    QCOMPARE(coming("KD01", students), students);
+  }
+
   void marksOfASecondGraduationExamGoToTheSecondAttempt() {
     Answers answers;
     const QStringList students = studentsIn("1010123A21").first(2);
@@ -1306,6 +1343,7 @@ class ExamWindows : public QObject {
     QTest::newRow("retakes where a round only has rooms") << 1 << 1 << "rooms" << "KD02";
     QTest::newRow("retakes in the round of the first sitting") << 1 << 1 << "moved" << "KD02";
     QTest::newRow("failed, in the same room") << 1 << 1 << "same room" << "KD01";
+    QTest::newRow("retakes of those barred from the first sitting") << 1 << 0 << "barred" << "KD02";
     QTest::newRow("passed, in the right room") << 1 << 0 << "moved" << "KD01";
   }
   void marksOfARoundGoToTheSittingThatWasNext() {
@@ -1322,6 +1360,14 @@ class ExamWindows : public QObject {
     if (studies == 2) {
       type(students, "KD01", 2);
       grades::DangKyThiLai(students, unit, grades::Repetition::Restudy);
+    }
+    if (round == "barred") {
+      type(studentsIn(kFirstYear).mid(2), "KD01", 2);
+      for (const QString& student : students.first(2))
+        grades::saveRegister({{student, unit, [](grades::RegisterEntry& entry) {
+                                 entry.state = grades::Process::Banned;
+                                 entry.retake = grades::Registration();
+                               }}});
     }
     const qint64 id = addRound();
     if (round == "rooms") db().exec("update udeKhoaThi set TotNghiep = null where ID = ?", {id});

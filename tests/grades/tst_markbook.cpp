@@ -188,6 +188,10 @@ class TestMarkBook : public QObject {
     row("takes it in a group", {tests, "insert into udeLopHocPhanCT (malopHP, mahs) values ('%22501', '%1')"},
         Process::Deferred);
     row("takes it with another class", {tests, condition + "values ('%1', '%2', 3)"}, Process::Deferred);
+    row("failed its tests there and takes it once more",
+        {"insert into udediem10102 (mahs, mahp, maheso, diem, lan) values ('%1', 'LAN1', 'KD98_%2', 3, 98)",
+         condition + "values ('%1', '%2', 3)"},
+        Process::Deferred);
     row("has sat it there", {mark + "'KD01', 0, 1)", condition + "values ('%1', '%2', 3)"}, Process::Normal);
     row("is banned", {condition + "values ('%1', '%2', 2)"}, Process::Banned);
     row("was there", {"update udeMaCu set Ngay = '2023-09-20'"}, Process::Normal);

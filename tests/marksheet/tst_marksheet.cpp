@@ -742,7 +742,7 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.cells(1, "KD10 DK") + ' ' + Sheet(taught).cells(1, "KD10 DK"),
              "8.0|Điểm chuyển 8.0|Điểm chuyển");
     const grades::MarkBook book = grades::loadMarks(taught.students);
-    QVERIFY(grades::CoDiemThanhPhan(*book.begin(), taught.unit));
+    QVERIFY(grades::CoDiemThanhPhan(book.begin()->marks(taught.unit)));
     answers.give(false);
     sheet.grid().editCell(1, "KD01", "4");
     QCOMPARE(taught.stored(0), "KD10=8 KD98=5");

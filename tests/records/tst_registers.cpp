@@ -13,6 +13,7 @@
 #include "rules/grades/entry/entrygate.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/register/bans.h"
+#include "rules/grades/register/retakes.h"
 #include "rules/grades/register/studyregister.h"
 #include "rules/grades/results/periodresult.h"
 #include "rules/records/access.h"
@@ -409,12 +410,12 @@ class Registers : public QObject {
     };
     const QString before = unitOf(2, 0), missed = unitOf(3, 0), early = unitOf(3, 1), marked = unitOf(3, 2),
                   exempt = unitOf(4, 0), banned = unitOf(4, 1), untyped = unitOf(5, 0),
-                  onTwoDays = unitOf(5, 1);
+                  onTwoDays = unitOf(5, 1), failed = unitOf(2, 1), sentAgain = unitOf(4, 2);
     for (const auto& [user, classCode, isDeferred] :
          {std::tuple("ADMIN", own, true), {"ADMIN", own, false}, {"GIAOVU1", other, true}}) {
       useSmallSchool();
       db().exec("delete from udeMienThi");
-      for (const QString& unit : {before, missed, early, marked, exempt, banned})
+      for (const QString& unit : {before, missed, early, marked, exempt, banned, failed, sentAgain})
         db().exec(
             "delete from udediem10101 where mahs in (?, ?) and mahp = ? and lan not in (4, 98) and (mahp <> "
             "? or "
@@ -423,6 +424,10 @@ class Registers : public QObject {
       for (const QString& student : students)
         db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 0), (?, ?, 2)",
                   {student, exempt, student, banned});
+      const QString tests = "udediem10101 where mahs like '1010%' and mahp = ?";
+      const int tested = count(tests, {sentAgain});
+      for (const QString& unit : {failed, sentAgain})
+        grades::DangKyThiLai(students, unit, grades::Repetition::Restudy);
       for (const auto& [unit, day] : {std::pair(early, QDate(2024, 9, 30)),
                                       {untyped, kSmallSchoolDay.addDays(-1)},
                                       {onTwoDays, kSmallSchoolDay.addDays(-1)},
@@ -452,8 +457,9 @@ class Registers : public QObject {
         emit archive.studying().activated(archive.studying().currentRow(), 3);
       }
       QStringList names, deferred;
-      for (const QString& unit : classCode == own ? QStringList{missed, untyped} : QStringList{before}) {
-        names += GetHocPhanInfo(unit).name;
+      for (const QString& unit :
+           classCode == own ? QStringList{missed, sentAgain, untyped} : QStringList{before}) {
+        names += GetHocPhanInfo(unit).name + (unit == sentAgain ? " (thay cho học lại)" : "");
         if (isDeferred) deferred += {unit, unit};
       }
       deferred.sort();
@@ -461,7 +467,25 @@ class Registers : public QObject {
       QVERIFY2(answers.shown.last().contains(line), qPrintable(answers.shown.last()));
       QCOMPARE(sql::textsIn(db().query("select mahp from udeMienThi where Loai = 1 order by mahp")),
                deferred);
+      const bool isTakenBack = deferred.contains(sentAgain);
+      QCOMPARE(count("udeMienThi where Loai = 3 and len(mahp) = 7"), isTakenBack ? 2 : 4);
+      QCOMPARE(count(tests, {sentAgain}) == tested, isTakenBack);
     }
+  }
+
+  /// His new class has had the exam since he left the old one.
+  void whatSomebodyFailedBeforeHisLeaveHeStudiesAgain() {
+    const QString own = "1010123A21", other = "1010124A21", student = own + "01";
+    const QString unit = one("select min(mahp) from udeHocBong where Malop = ? and lanhb = 2", {own});
+    db().exec("delete from udediem10101 where mahs = ? and mahp = ?", {student, unit});
+    grades::DangKyThiLai({student}, unit, grades::Repetition::Restudy);
+    records::archiveStudents({student}, {.reason = "LD03", .day = {2025, 1, 10}});
+    const QString there =
+        records::moveStudents({student}, other, records::kStudentList, {}, {}, {student}).newCodes[student];
+    const records::DaysOfLeaving left = records::daysOfLeaving({there});
+    QVERIFY(left.value(there).isValid());
+    records::returnStudents({there}, {});
+    QVERIFY(records::missedExams(left).isEmpty());
   }
 
   /// Once the term's plan is over, or without its days the term.
@@ -483,6 +507,14 @@ class Registers : public QObject {
     QTest::newRow("from another class") << QDate() << march << "" << true;
     QTest::newRow("into one that began later")
         << QDate() << march << "update udeLop set NgayBD = '2026-02-20' where Malop = '1010123A21'" << false;
+    const char* again =
+        "insert into udeMienThi (mahs, mahp, Loai) select '1010123A2101', mahp, 3 from udeHocBong where "
+        "Malop = '1010123A21'";
+    QTest::newRow("registered to study again") << autumn << march << again << true;
+    QTest::newRow("in another class") << QDate() << march << again << false;
+    QTest::newRow("after a ban") << autumn << march
+                                 << QString(again).replace("Loai)", "Loai, lydo)").replace(", 3", ", 3, '2'")
+                                 << false;
     QTest::newRow("brought back on the same day")
         << QDate(2025, 12, 20) << QDate(2025, 12, 20)
         << "insert into udediem10101 (mahs, mahp, maheso, lan, diem) select s.mahs, p.mahp, 'KD01', 1, 7 "
@@ -503,6 +535,37 @@ class Registers : public QObject {
     if (!changed.isEmpty()) db().exec(changed);
     sys::setToday(comes);
     QTEST(!records::missedExams({{student, left}}).isEmpty(), "isAsked");
+  }
+
+  /// Of the new class's open year one term may be over, or assessed already.
+  void onlyWhatRepeatingChangesIsAskedAbout() {
+    const QString classCode = "1010124A21", old = "1010123A2101";
+    for (const auto& [what, asked] : {std::pair("", ""),
+                                      {"D1", ""},
+                                      {"TDKL", "open "},
+                                      {"TDKT", "open "},
+                                      {"discipline", "open assessed "}}) {
+      QString askedWhen;
+      for (const QString& when : {"open", "over", "assessed"}) {
+        useSmallSchool();
+        for (const char* rows : {"udeKetQua", "udeKyLuat", "udeMienThi", "udediem10101"})
+          db().exec(QString("delete from %1 where mahs = ?").arg(rows), {old});
+        if (when == "over")
+          db().exec("update udeHocBong set lanhb = 4 where Malop = ? and lanhb = 3", {classCode});
+        if (when == "assessed")
+          db().exec(
+              "insert into udediem10101 (mahs, mahp, maheso, diem, lan) select mahs, 'RLHK', 'TC', 80, 3 "
+              "from udeHoSoSV where mahs like ?",
+              {classCode + '%'});
+        db().exec("insert into udeKyLuat (mahs, HocKy, xet) values (?, 3, ?)",
+                  {old, QString(what) == "discipline"});
+        db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, 'RLHK', ?, 5, 3)",
+                  {old, what});
+        const MoveResult moved = records::moveStudents({old}, classCode, records::kStudentList);
+        if (!transcripts::mayRepeat(moved).isEmpty()) askedWhen += when + ' ';
+      }
+      QCOMPARE(askedWhen, asked);
+    }
   }
 
   /// Unless most of his new class have a score in the term, not counting who has left.

@@ -161,13 +161,18 @@ QHash<QString, QHash<QString, QDate>> lastDays(const QStringList& classes) {
 }
 
 /// The planned units that somebody takes and has no final mark in, with those that may stand for them. Also
-/// those that he is registered to study again: it may be the first time.
+/// those that he is registered to study again without one from before: it is the first time.
 QList<QStringList> unfinishedUnits(const StudentMarks& student) {
+  const auto isFinished = [](const UnitMarks& study) {
+    return GetDiemMon(study, MarkKind::Final, true).value.has_value();
+  };
   QList<QStringList> unfinished;
   for (const PlannedUnit& planned : student.rules->plan) {
     const QString& unit = planned.course.code;
     const ProcessEntry entry = student.process.value(unit);
-    if (entry.state != Process::Normal || student.setAside.contains(unit) || !student.takes(planned.course))
+    if (entry.state != Process::Normal || !student.takes(planned.course) ||
+        isFinished(student.marks(unit, true)) ||
+        std::ranges::any_of(student.studiesBetween.value(unit), isFinished))
       continue;
     QStringList units{unit};
     if (student.regulation().by22()) units = student.major().unitsFor(unit);

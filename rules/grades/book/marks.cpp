@@ -119,10 +119,6 @@ std::optional<double> GetDiemCot(const StudentMarks& student, const QString& com
   return {};
 }
 
-bool CoDiemThanhPhan(const StudentMarks& student, const QString& unit) {
-  return CoDiemThanhPhan(student.marks(unit));
-}
-
 bool CoDiemThanhPhan(const UnitMarks& rows) {
   bool final = false;
   for (const MarkRow& row : rows) {

@@ -53,7 +53,6 @@ std::optional<double> GetDiemCot(const StudentMarks& student, const QString& com
                                  const QString& unit);
 
 /// Its name says the opposite: true when the final mark stands alone, without any component above 0.
-bool CoDiemThanhPhan(const StudentMarks& student, const QString& unit);
 bool CoDiemThanhPhan(const UnitMarks& rows);
 
 /// All marks of a course unit at once, as stored. Regulation 22 computes from these, and mark sheets show

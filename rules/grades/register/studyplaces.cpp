@@ -92,10 +92,6 @@ struct LatestStudy {
   const MarkRows marks;
   QHash<QString, QString> last = {};  ///< by student
 
-  bool isOver(const QString& student) const {
-    return entries.entry(student, unit).state == Process::Deferred ||
-           GetDiemMon(marks.rows(student, unit), MarkKind::Final, false).value;
-  }
   bool hasBegun(const QString& student, bool missedLessons) const {
     return missedLessons || entries.entry(student, unit).state == Process::Banned ||
            !marksIn(marks.rows(student, unit)).isEmpty();
@@ -220,20 +216,26 @@ QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& studen
 QStringList haveMissedExam(const QString& unit, QStringList students, const QString& owner,
                            const QString& from) {
   LatestStudy study{unit, StudyRegister(students, unit), MarkRows(students, {unit})};
-  students.removeIf([&](const QString& student) { return study.isOver(student); });
+  const MarkBook book = loadMarks(students);
+  students.removeIf([&](const QString& student) {
+    const StudentMarks* loaded = book.find(student);
+    return !loaded || loaded->process.value(unit).state == Process::Deferred ||
+           GetDiemMon(study.marks.rows(student, unit), MarkKind::Final, false).value;
+  });
   if (students.isEmpty()) return {};
   const QString next = termOf(unit, owner);
   study.readGroups(students, owner, from);
   study.readClasses(students);
-  QStringList withClass = students;
-  withClass.removeIf([&](const QString& student) {
-    return study.last.contains(student) || study.entries.entry(student, unit).restudy ||
-           !study.hasBegunInClass(student);
-  });
-  const QSet<QString> waiting = awaitingExam(withClass, unit);
+  const auto awaits = [&](const StudentMarks& student) {
+    int term = 0;
+    for (const PlannedUnit& planned : student.rules->plan)
+      if (planned.course.code == unit) term = planned.term;
+    return awaitsExam(student, unit) && (isGroup(owner) || !isBefore(termOfClass(student.code, term), next));
+  };
   students.removeIf([&](const QString& student) {
-    return withClass.contains(student) ? waiting.contains(student)
-                                       : !isBefore(study.last.value(student), next);
+    const bool withClass = !study.last.contains(student) && !study.entries.entry(student, unit).restudy &&
+                           study.hasBegunInClass(student);
+    return withClass ? awaits(*book.find(student)) : !isBefore(study.last.value(student), next);
   });
   return students;
 }

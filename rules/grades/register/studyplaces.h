@@ -53,10 +53,11 @@ QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& studen
 
 /// Of students who come to a place (class or study group) those who have finished a study of the unit without
 /// a final mark: they were barred from the exam, or stayed away.
-/// - Who has begun it with his own class has finished once that has sat the exam.
+/// - Who has begun it with his own class has finished once that has sat the exam, or when he comes to a class
+///   of a later term.
 /// - Anybody else has if the place is of a later term than that study, or a group that began after his last
 ///   one had ended.
-/// - Nobody has whose exam was deferred.
+/// - Nobody has who owes the exam as "C": it was deferred, or he came after his class's.
 ///
 /// `from` is the group that they leave for the place.
 QStringList haveMissedExam(const QString& unit, QStringList students, const QString& owner,

@@ -111,7 +111,7 @@ RL_NhapDiem::RL_NhapDiem(const TreeChoice& theClass)
   connect(grid_, &grid::Grid::changed, this, &RL_NhapDiem::cellChanged);
   connect(grid_, &grid::Grid::changesFinished, this, &RL_NhapDiem::SavediemCell);
   tellStoredAtOnce(*grid_);
-  listYears(class_, {}, attendance::isAssessed);
+  listYears(class_, {}, grades::conductRefusal(kCommand, class_, 0).isEmpty());
   listRanks(class_);
   safely([this] { LoaddiemRenLuyen(); });
 }
@@ -236,6 +236,7 @@ void RL_NhapDiem::SavediemCell() {
 // --- Tools
 
 void RL_NhapDiem::requireEntry() const {
+  if (const QString missing = missingChoice(); !missing.isEmpty()) throw Refusal(missing);
   if (term_ == 0) throw Refusal("Học kỳ này không thuộc khóa học của lớp.");
   if (const QString reason = grades::conductRefusal(kCommand, class_, term_); !reason.isEmpty())
     throw Refusal(reason);
@@ -266,6 +267,11 @@ void RL_NhapDiem::saveAll() {
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (!isLocked(studentAt(row))) edits_.append({studentAt(row), ConductEdit::Of::Totals});
   SavediemCell();
+}
+
+void RL_NhapDiem::importCells() {
+  requireEntry();
+  ConductWindow::importCells();
 }
 
 void RL_NhapDiem::defineCriteria() { runCommand("rl_tc", {.kind = "lo", .code = class_}); }

@@ -24,6 +24,7 @@ class RL_NhapDiem : public ConductWindow {
   void fillWithMaximum();
   void deleteTerm();
   void saveAll();
+  void importCells();
   void defineCriteria();
 
   static const ToolOf<RL_NhapDiem> kTools[];

@@ -26,28 +26,40 @@ void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
     showTermState();
   };
   years_ = makeList("CboNam", keep);
-  digits_ = makeList("cboKy", keep);
+  digits_ = makeList("cboKy", [this, keep] {
+    if (!running_.isEmpty())
+      years_->selectNumber(planYear(running_).toInt() - (digits_->currentKey() > planTerm(running_)));
+    keep();
+  });
+  connect(years_, &ui::ComboList::chosen, this, [this] { running_.clear(); });
+  // Keys pass one term on the way to the other: the year follows each until the user goes on to the list.
+  connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* now) {
+    if (now == grid_ && missingChoice().isEmpty()) running_.clear();
+  });
   for (ui::ComboList* list : {years_, digits_})
-    connect(list, &ui::ComboList::picked, grid_, qOverload<>(&QWidget::setFocus));
+    connect(list, &ui::ComboList::picked, this, qOverload<>(&QWidget::setFocus));
   digits_->setItems({{.text = "1", .key = "1"}, {.text = "2", .key = "2"}});
   termLabel_ = new QLabel;
   termLabel_->setObjectName("lblHK");
   termLabel_->setStyleSheet("font-weight: bold");
 }
 
-void ConductWindow::listYears(const QString& code, const QString& wanted,
-                              bool (*isDone)(const QString& code, const QString& term)) {
+void ConductWindow::listYears(const QString& code, const QString& wanted, bool forEntry) {
   code_ = code;
   if (!wanted.isEmpty()) chosen_ = wanted;
   const bool isClass = code.size() >= kClassCode;
   const int cohort = cohortYear(code), terms = GetSoHocKyNganh(code), now = sys::today().year();
   years_->setItems(isClass ? schoolYearItems(cohort, cohort + terms / 2) : schoolYearItems(now - 5, now + 5));
-  QString term = plans::planAt(sys::today()).code;
-  const QString last = plans::planAt(sys::today().addMonths(-kMonthsAssessed)).code;
-  if (!last.isEmpty() && last.left(kYearAndTerm) < term.left(kYearAndTerm) && !(isDone && isDone(code, last)))
-    term = last;
+  const QString running = plans::planAt(sys::today()).code;
+  QString term = plans::planAt(sys::today().addMonths(-kMonthsAssessed)).code;
+  if (term.isEmpty() || term.left(kYearAndTerm) > running.left(kYearAndTerm)) term = running;
   if (isClass) {
-    const SchoolTerm its = GetNamHocTuHocKy(std::max(1, std::min(GetHocKyLop(term, code), terms)), code);
+    const auto termOn = [&](auto& plan) { return std::max(1, std::min(GetHocKyLop(plan, code), terms)); };
+    if (forEntry && (running.isEmpty() || termOn(term) < termOn(running))) {
+      running_ = running;
+      return showTermState();
+    }
+    const SchoolTerm its = GetNamHocTuHocKy(termOn(term), code);
     term = its.year + QString::number(its.term);
   }
   const auto open = [&](const QString& one) {
@@ -63,7 +75,13 @@ int ConductWindow::termOf(const QString& code) const {
   return term > GetSoHocKyNganh(code) ? 0 : term;
 }
 
+QString ConductWindow::missingChoice() const {
+  return digits_->currentIndex() < 0 ? "Chọn học kỳ" : years_->currentIndex() < 0 ? "Chọn năm học" : "";
+}
+
 QString ConductWindow::termText() const {
+  const QString missing = missingChoice();
+  if (!missing.isEmpty()) return missing;
   return "Học kỳ: " + digits_->current().text + " - Năm học: " + years_->current().text;
 }
 
@@ -75,11 +93,15 @@ void ConductWindow::openSheet() {
 }
 
 void ConductWindow::showTermState() {
+  setFocusProxy(digits_->currentIndex() < 0  ? digits_
+                : years_->currentIndex() < 0 ? years_
+                                             : static_cast<QWidget*>(grid_));
   const int term = GetHocKyLop(years_->currentKey() + digits_->currentKey(), code_);
-  termLabel_->setText(code_.size() < kClassCode ? QString()
-                      : term == 0               ? "Chưa bắt đầu"
-                      : termOf(code_) == 0      ? "Đã kết thúc"
-                                                : "Học kỳ: " + QString::number(term));
+  termLabel_->setText(code_.size() < kClassCode    ? QString()
+                      : !missingChoice().isEmpty() ? missingChoice()
+                      : term == 0                  ? "Chưa bắt đầu"
+                      : termOf(code_) == 0         ? "Đã kết thúc"
+                                                   : "Học kỳ: " + QString::number(term));
 }
 
 void ConductWindow::makeRankList(const char* column) {

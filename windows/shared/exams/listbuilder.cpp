@@ -194,8 +194,7 @@ void TaoKhoathi::FindKhoaThi() {
 void TaoKhoathi::setExam(const std::optional<exams::Exam>& exam) {
   const exams::Exam last = std::exchange(exam_, exam).value_or(exams::Exam()),
                     now = exam.value_or(exams::Exam());
-  const bool isPutOff = found_.date <= sys::today() && now.date > sys::today();
-  if (now.id != last.id || (now.id == found_.id && !isPutOff)) found_ = now;
+  if (now.id != last.id || (now.id == found_.id && now.date <= sys::today())) found_ = now;
 }
 
 /// The list of a later exam would otherwise go on with theirs.
@@ -381,15 +380,22 @@ std::optional<bool> TaoKhoathi::beginsNext(const exams::ListChanges& changes) co
       (changes.exam.seen.date.isValid() && changes.exam.now.date != changes.exam.seen.date) ||
       (wasMoved && leaving.size() > 1);
   // Until a colleague gives the codes, tidying away absentees takes none.
-  if ((!isMoved && !((mostLeave || mostShownLeave) && coded > 0)) ||
-      !exams::mayHaveTakenPlace(exam, leaving))
+  const bool mayBeNext = isMoved || ((mostLeave || mostShownLeave) && coded > 0);
+  const int sitters = exams::sittersAmong(exam, leaving);
+  const QString loss = QString("%1 người bị bỏ ra sẽ mất chỗ thi.\n").arg(leaving.size());
+  if (!mayBeNext || sitters == 0 || exam.date > sys::today()) {
+    // Until it has taken place, an exam has one list.
+    const bool isSplit =
+        sitters > 1 && stored.date > sys::today() && (isMoved || 2 * leaving.size() >= shown);
+    if (isSplit && !AskLoss(exams::titleOf(stored) + '\n' + loss + "Vẫn lưu danh sách này?")) return {};
     return false;
+  }
   const bool isPast = stored.date.isValid() && stored.date < sys::today();
   if (mostLeave && isPast) return true;
   const bool nobodyStays = leaving.size() >= all.size();
   return AskYesNoOrCancel(exams::titleOf(exam) + '\n' +
                           (isMoved || nobodyStays
-                               ? "Kỳ thi này đã diễn ra phải không?"
+                               ? "Nếu kỳ thi chưa diễn ra, " + loss + "Kỳ thi này đã diễn ra phải không?"
                                : QString("%1 người bị bỏ ra sẽ mất số phách, trừ khi những người còn lại "
                                          "thi một kỳ khác. Những người còn lại thi một kỳ khác phải không?")
                                      .arg(coded)));

@@ -9,6 +9,7 @@
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/recordnews.h"
 #include "rules/common/session.h"
+#include "rules/grades/register/studyregister.h"
 #include "rules/records/students.h"
 #include "rules/transcripts/repeatedterms.h"
 #include "windows/base/commands.h"
@@ -59,13 +60,14 @@ bool ChangeMaHs(const QString& group, const QString& command, const QString& hap
 void askWhoRepeats(const MoveResult& move, const QString& command) {
   const QStringList students = transcripts::mayRepeat(move);
   if (!students.isEmpty() &&
-      AskLoss("Những học viên này có học phần chưa đạt, quyết định hoặc kỷ luật trong các học kỳ mà lớp mới "
-              "chưa kết thúc:\n" +
+      AskLoss("Những học viên này có học phần chưa đạt, quyết định, kỷ luật hoặc điểm rèn luyện cộng, trừ "
+              "trong các học kỳ mà lớp mới chưa kết thúc:\n" +
               namesOf(students) +
               "\n\nHọ học lại các học kỳ đó?\n"
               "Có: quyết định và kỷ luật cũ không còn được tính, điểm của học phần chưa đạt được cất riêng, "
               "điểm rèn luyện được chấm lại từ đầu.\n"
-              "Không: quyết định và kỷ luật cũ tính cho năm học này, điểm mới ghi đè lên điểm chưa đạt."))
+              "Không: quyết định và kỷ luật cũ tính cho năm học này, cả điểm cộng, trừ; "
+              "điểm mới ghi đè lên điểm chưa đạt."))
     transcripts::repeatOpenTerms(students, command);
 }
 
@@ -99,10 +101,13 @@ bool askWhoComesBack(const QString& question, const QStringList& students) {
 
 void askWhoMissedExams(const records::DaysOfLeaving& left, const QString& command) {
   constexpr int kLinesShown = 12;
+  const grades::StudyRegister entries(left.keys());
   Remarks missed;
   for (const auto& [student, units] : records::missedExams(left).asKeyValueRange()) {
     QStringList names;
-    for (const QString& unit : units) names += GetHocPhanInfo(unit).name;
+    for (const QString& unit : units)
+      names +=
+          GetHocPhanInfo(unit).name + (entries.entry(student, unit).restudy ? " (thay cho học lại)" : "");
     missed.insert(student, "- " + names.join(", "));
   }
   const QStringList lines = linesOf(missed);
