@@ -546,7 +546,7 @@ class Registers : public QObject {
                                       {"TDKT", "open "},
                                       {"discipline", "open assessed "}}) {
       QString askedWhen;
-      for (const QString& when : {"open", "over", "assessed"}) {
+      for (const QString when : {"open", "over", "assessed"}) {
         useSmallSchool();
         for (const char* rows : {"udeKetQua", "udeKyLuat", "udeMienThi", "udediem10101"})
           db().exec(QString("delete from %1 where mahs = ?").arg(rows), {old});
