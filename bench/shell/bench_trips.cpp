@@ -6,7 +6,9 @@
 #include "bench/watchedschool.h"
 #include "rules/grades/entry/entrygate.h"
 #include "system/machine.h"
+#include "tests/support/choosing.h"
 #include "tests/support/sweeping.h"
+#include "windows/attendance/rollcall.h"
 #include "windows/marksheet/marksheet.h"
 #include "windows/printcentre/printcentre.h"
 
@@ -58,7 +60,8 @@ int main(int argc, char** argv) {
     if (!latest<udeDiemNhap_QD22>(main).grid().editCell(++row, "KD01", "7"))
       throw std::runtime_error("the sheet takes no marks");
   });
-  hold("opening the roll", 30, open("ql_dd"));
+  hold("opening the roll", 15, open("ql_dd"));
+  hold("choosing its unit", 25, [&] { chooseIn(latest<udeDiemdanh>(main), "cboHocPhan", "1"); });
   hold("opening the print centre", 20, open("rep_rpt"));
   const QString student =
       db().value("select min(mahs) from udeHoSoSV where mahs like '1%' and luu = 0").text();

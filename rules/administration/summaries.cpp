@@ -53,7 +53,7 @@ SummaryRow scopeRow(const QString& stored, const QString& count) {
 QList<SummaryRow> recordSummary() {
   const QString records =
       "from udeHoSoSV inner join udeNganh on udeNganh.manganh = left(udeHoSoSV.MaHS, 5) "
-      "inner join udeLop on udeLop.Malop = left(udeHoSoSV.MaHS, 10) ";
+      "inner join udeLop on udeLop.Malop = left(udeHoSoSV.MaHS, 10) and udeLop.Malop not like '2%' ";
   const QString byYear = "group by substring(udeHoSoSV.MaHS, 6, 2) order by nam";
   QList<SummaryRow> rows =
       years({Kind::Heading, "Hồ sơ", "Đang học", "Lưu trữ"},

@@ -20,7 +20,6 @@
 #include "rules/grades/register/absences.h"
 #include "rules/timetable/lessons.h"
 #include "sql/lock.h"
-#include "system/clock.h"
 
 namespace attendance {
 namespace {
@@ -204,21 +203,6 @@ QList<AbsenceRecord> loadAbsences(const Condition& where) {
 }
 
 QList<AbsenceRecord> loadAbsences(const Roll& roll) { return loadAbsences(recordsOf(roll)); }
-
-QString lastUnitOf(const QString& classCode, const QStringList& units) {
-  QHash<QString, QDate> days;
-  for (const sql::Row row : db().query(
-           "select mahp, max(ngay) from (select mahp, ngay from udeDiemdanh where mahs like ? union all "
-           "select mahp, NgayBD from udeTKB where Malop = ? and Tuan is null union all "
-           "select w.mahp, l.NgayHoc from udeTKB w inner join udeTKBCT l on l.TkbID = w.ID where Malop = ?) "
-           "had where ngay <= ? group by mahp",
-           {classCode + '%', classCode, classCode, sys::today()}))
-    days.insert(row.text(0).trimmed(), row.date(1));
-  QString last;
-  for (const QString& unit : units)
-    if (days.value(unit) > days.value(last)) last = unit;
-  return last;
-}
 
 bool Sitting::holds(const AbsenceRecord& record) const {
   return record.day == day && record.practice == practice &&

@@ -48,9 +48,6 @@ struct AbsenceRecord {
 /// Within the user's scope, by student and day. The condition is on `udeDiemdanh`.
 QList<AbsenceRecord> loadAbsences(const Condition& where);
 QList<AbsenceRecord> loadAbsences(const Roll& roll);
-/// Among some course units the one that a class had last, or has today, as far as its timetable, its roll and
-/// the first days in its plan tell; the first of several. Empty when it had none.
-QString lastUnitOf(const QString& classCode, const QStringList& units);
 
 /// What one cell of the roll stands for: theory or practice in a part of a day, or in the whole day.
 struct Sitting {

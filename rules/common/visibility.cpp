@@ -173,10 +173,11 @@ bool IsFieldVisible(const QString& field, const QString& table, const QString& r
   return editable && !(isStudent && recordsLocked(record.left(kClassCode)));
 }
 
-QStringList GetLopGVDay(const QString& classCode) {
+QStringList GetLopGVDay(const QString& classCode, const QString& term) {
   return sql::textsIn(db().query(QString("select distinct taught.mahp from ") + kTaught +
-                                     " where taught.MaGV = ? and left(taught.Malop, 10) = ?",
-                                 {gMaHs, classCode}));
+                                     " where taught.MaGV = ? and left(taught.Malop, 10) = ? and "
+                                     "left(isnull(taught.idcode, ''), 5) like ?",
+                                 {gMaHs, classCode, term}));
 }
 
 QStringList GetLopGVDayAll() { return sql::codesIn(db().query(kTaughtClasses, {gMaHs, gMaHs})); }

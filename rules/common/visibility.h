@@ -33,8 +33,8 @@ bool mayChange(const QString& student);
 bool IsFieldVisible(const QString& field, const QString& table, const QString& record = {},
                     bool inAdmissions = false);
 
-/// Course units that the user teaches in a class.
-QStringList GetLopGVDay(const QString& classCode);
+/// Course units that the user teaches in a class, in a term ("20251") or in any.
+QStringList GetLopGVDay(const QString& classCode, const QString& term = "%");
 /// Classes and study groups that the user teaches, and the running classes that the user leads.
 QStringList GetLopGVDayAll();
 /// The user is the class's form teacher.

@@ -1,6 +1,7 @@
 #include "rules/plans/planheads.h"
 
 #include "rules/common/database.h"
+#include "rules/common/lookups/runningyear.h"
 
 namespace plans {
 
@@ -16,10 +17,19 @@ QList<PlanHead> planHeads() {
 
 PlanHead planAt(QDate day) {
   PlanHead found;
-  for (const PlanHead& head : planHeads())
-    if (head.code.size() == kPlanCode && head.begins.isValid() && head.begins <= day &&
-        head.begins > found.begins)
-      found = head;
+  QDate last;  // of the terms before
+  QList<PlanHead> heads = planHeads();
+  heads.removeIf([](const PlanHead& head) { return head.code.size() != kPlanCode; });
+  for (PlanHead& head : heads) {
+    // Trades may have a plan of their own for the term.
+    const auto hasItsDay = [term = head.code.left(kYearAndTerm)](const PlanHead& other) {
+      return other.begins.isValid() && other.code.startsWith(term);
+    };
+    if (head.term() <= "2" && std::ranges::none_of(heads, hasItsDay))
+      head.begins = std::max(firstDayOfTerm(head.year(), head.term().toInt()), last.addDays(1));
+    last = std::max({last, head.begins, head.ends});
+    if (head.begins <= day && head.begins > found.begins) found = head;
+  }
   return found;
 }
 

@@ -26,10 +26,16 @@ constexpr char kListed[] = "Sl", kPassed[] = "DATSL", kArchived[] = "LB";
 constexpr QColor kCohortTotal(170, 170, 192), kGrandTotal(17, 170, 192), kMajorRow(0, 192, 192),
     kTotalOfMajors(192, 170, 16);
 
-/// Whole cohorts, whose classes end when they graduate. Where none is chosen, they begin with the oldest that
-/// still has a running class, but with the first for diplomas.
+/// Whole cohorts, whose classes end when they graduate, but no class whose plan was over before the period.
+/// Where none is chosen, they begin with the oldest that still has a running class, but with the first for
+/// diplomas.
 QList<CountedClass> countedClasses(const Stretch& stretch, const Intake& intake) {
-  QList<CountedClass> classes = officialClasses(intake.of("malop") && ofTickedCohorts());
+  const int term = stretch.kind == Year ? 2 * stretch.number - 1 : stretch.number;
+  const Condition isThere{
+      "isnull((select max(p.lanhb) from udeHocBong p where p.malop = udeLop.malop and "
+      "p.lanhb > 0), ?) >= ?",
+      {term, term}};
+  QList<CountedClass> classes = officialClasses(intake.of("malop") && ofTickedCohorts() && isThere);
   if (!intake.cohort.isEmpty()) return classes;
   const QList<CountedClass> running =
       stretch.kind == Graduation ? QList<CountedClass>() : runningClasses(intake);

@@ -7,6 +7,7 @@
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
+#include "rules/grades/results/periodresult.h"
 #include "rules/statistics/classes.h"
 #include "rules/statistics/majortree.h"
 #include "rules/statistics/promotion.h"
@@ -205,10 +206,17 @@ Table TKXepLoaiKy(const SummaryRequest& request) {
   return byClassification(request,
                           [&](const grades::StudentMarks& student) { return toldOfTerm(student, request); });
 }
-Table TKXepLoaiTichLuy(const SummaryRequest& request) {
-  return byClassification(request,
-                          [](const grades::StudentMarks& student) { return toldOf(student, Period::all()); });
+
+/// Whoever still studies has the rank of the terms behind him. The calendar doesn't tell these: some classes
+/// begin in March.
+Told toldSoFar(const grades::StudentMarks& student) {
+  Told told = toldOf(student, Period::all());
+  if (student.archived || student.rules->plan.isEmpty()) return told;
+  for (int term = student.rules->plan.last().term; term > 0 && told.rank.isEmpty(); --term)
+    told.rank = resultOf(student, Period::upTo(term)).rank.name;
+  return told;
 }
+Table TKXepLoaiTichLuy(const SummaryRequest& request) { return byClassification(request, toldSoFar); }
 
 /// Goes on, is warned, has to leave, or has no result.
 QString standingColumn(const QString& result, const grades::GradeOptions& options) {

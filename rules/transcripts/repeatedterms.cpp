@@ -39,9 +39,9 @@ bool isDecided(const StudentMarks& student, Period period) {
   const StoredResult* stored = student.results->find(student.code, resultKindOf(period), period.number());
   const Decided decided = stored ? decidedIn(*stored, {.period = period}, &student) : Decided();
   return decided.result || decided.reward || decided.note ||
-         std::ranges::any_of(student.discipline, [&](const DisciplineRecord& record) {
-           return record.counted && period.holds(record.term);
-         });
+         (isTerm(period) && std::ranges::any_of(student.discipline, [&](const DisciplineRecord& record) {
+            return record.counted && period.holds(record.term);  // an open year may hold one that is over
+          }));
 }
 
 /// By unit those of a class who have studied it again elsewhere, and missed its exam there.
@@ -89,6 +89,17 @@ bool haveMostlyConduct(const MarkBook& classmates, int term) {
   return 2 * std::ranges::count_if(classmates, hasScore) > std::ssize(classmates.students());
 }
 
+/// A year that the class never entered is open, too, but over: nobody is assessed in it again.
+bool isAssessedAnew(const StudentMarks& student, int term, const MarkBook& classmates) {
+  return sys::today() < dayAfterTerm(term + term % 2, student.code) && !haveMostlyConduct(classmates, term);
+}
+
+/// What was added for rewards and taken off for discipline would change the points of the new class, too.
+bool hasPointsBeside(const StudentMarks& student, int term) {
+  return GetDiemCot(student, "TDKT", term, "RLHK").value_or(0) != 0 ||
+         GetDiemCot(student, "TDKL", term, "RLHK").value_or(0) != 0;
+}
+
 /// "D1 = 20; TC = 20"
 QString conductText(const StudentMarks& student, int term) {
   QStringList points;
@@ -103,14 +114,19 @@ QStringList mayRepeat(const MoveResult& move) {
   QStringList later, students;
   for (const auto& [from, to] : move.newCodes.asKeyValueRange())
     if (!isApplicant(from) && !isApplicant(to) && isLaterIntake(to, from)) later += to;
+  if (later.isEmpty()) return {};
   later.sort();
-  const MarkBook book = loadMarks(later);
+  const MarkBook book = loadMarks(later), classmates = conductBeside(later);
   const Missed missed = whoMissedExams(book);
-  for (const StudentMarks& student : book)
+  for (const StudentMarks& student : book) {
+    const auto hasSomething = [&](Period period) {
+      return isDecided(student, period) || (isTerm(period) && hasPointsBeside(student, period.number()) &&
+                                            isAssessedAnew(student, period.number(), classmates));
+    };
     if (!failedUnitsOf(student, missed).isEmpty() ||
-        std::ranges::any_of(openPeriodsOf(*student.rules),
-                            [&](Period period) { return isDecided(student, period); }))
+        std::ranges::any_of(openPeriodsOf(*student.rules), hasSomething))
       students += student.code;
+  }
   return students;
 }
 
@@ -130,11 +146,7 @@ void repeatOpenTerms(const QStringList& students, const QString& command) {
       decisions += sql::Params{student.code, kindCode(resultKindOf(period)) + QString("%"), period.number()};
       if (!isTerm(period)) continue;
       discipline += sql::Params{student.code, period.number()};
-      // A year that the class never entered is open, too, but over: nobody is assessed in it again.
-      const int spring = period.number() + period.number() % 2;
-      if (sys::today() >= dayAfterTerm(spring, student.code) ||
-          haveMostlyConduct(classmates, period.number()))
-        continue;
+      if (!isAssessedAnew(student, period.number(), classmates)) continue;
       conduct += discipline.last();
       if (const QString points = conductText(student, period.number()); !points.isEmpty())
         audit +=

@@ -6,7 +6,8 @@ namespace transcripts {
 
 /// Those who moved there and have, in a term that their new class hasn't finished,
 /// - failed a unit,
-/// - been disciplined, or
+/// - been disciplined,
+/// - had points added to their conduct or taken off, where it is assessed anew, or
 /// - had something decided for them by the office.
 QStringList mayRepeat(const MoveResult& move);
 

@@ -98,7 +98,12 @@ const List kLists[] = {
      }},
     {"packages", "ghichu", []() -> QWidget* { return new TS_goiHSo; }},
     {"survey rounds", "NoiDung", []() -> QWidget* { return new frmAdmin_Khaosat_Dot; }},
-    {"study register", "gc", []() -> QWidget* { return new udeCamThi(runningClass()); }},
+    {"study register", "gc",
+     []() -> QWidget* {
+       auto* list = new udeCamThi(runningClass());
+       chooseIn(*list, "cboHocPhan", "1");
+       return list;
+     }},
     {"conduct", "D1", []() -> QWidget* { return new RL_NhapDiem(runningClass()); }},
     {"conduct criteria", "Diem", []() -> QWidget* { return new RL_NhapTieuchi(runningClass()); }},
     {"marks", "KDZZ0",
@@ -713,6 +718,19 @@ class Imports : public QObject {
     for (const char* adult : {"Họ tên mẹ", "Giáo viên chủ nhiệm"}) {
       import.load({{"STT", "Họ và tên", "Ngày sinh", adult}, { "1", "Lê Thị Mới", "5/6/2007", known }});
       QCOMPARE(import.cells().code(1, 3) + '|' + import.cells().code(1, 5), "Hoten|");
+    }
+  }
+
+  /// Those that have to come before them stand in the list.
+  void newUnitsAreNew() {
+    const std::unique_ptr<QWidget> list(kLists[5].open());
+    grid::Grid& units = *listIn(*list);
+    tmClipImport import(units);
+    for (const char* column : {"MaHP", "TenHP"}) {
+      QList<QStringList> file{{"Mã học phần", "Tên học phần", "Học phần tiên quyết"}};
+      for (int row : {1, 2}) file += {QString("101M00%1").arg(row), "Hàn TIG", units.text(row, column)};
+      import.load(file);
+      QCOMPARE(import.cells().text(3, 1) + '|' + import.cells().text(4, 1), "mới|mới");
     }
   }
 

@@ -1,6 +1,7 @@
 #include <QtTest>
 
 #include "app/subsystems.h"
+#include "rules/catalog/unitlist.h"
 #include "system/clock.h"
 #include "system/machine.h"
 #include "tests/marksheet/taught.h"
@@ -70,6 +71,48 @@ class OpeningTerms : public QObject {
     }
   }
 
+  void whoMayMeanAnotherUnitChoosesIt_data() {
+    QTest::addColumn<Opens>("open");
+    QTest::addRow("roll") << Opens(on<udeDiemdanh>);
+    QTest::addRow("register") << Opens(on<udeCamThi>);
+  }
+  /// In March he isn't planned for the class yet, then for one unit, then for two.
+  void whoMayMeanAnotherUnitChoosesIt() {
+    QFETCH(Opens, open);
+    const auto back = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
+    useSmallSchool();
+    const Taught autumn;
+    const QStringList spring = autumn.nextUnits();
+    sys::setToday({2026, 3, 10});
+    logInAs(autumn.account);
+    Answers answers;
+    for (int planned = 0; planned < 3; ++planned) {
+      const QString known = planned == 1 ? spring[0] : QString();
+      const std::unique_ptr<QWidget> opened(open({"lo", autumn.classCode, "Lớp thử"}));
+      auto& window = static_cast<StudentListWindow&>(*opened);
+      window.show();
+      QVERIFY(QTest::qWaitForWindowActive(&window));
+      window.setFocus();
+      auto& units = *window.findChild<ui::ComboList*>("cboHocPhan");
+      QCOMPARE(unitInKey(units.currentKey()), known);
+      QCOMPARE(window.grid().rowCount() > 0, !known.isEmpty());
+      QCOMPARE(units.hasFocus(), known.isEmpty());
+      if (known.isEmpty()) {
+        for (const ui::Tool& tool : window.tools())
+          if (QStringList{"xoasv", "xoa", "xoaall", "nhap", "excel"}.contains(tool.key)) {
+            answers.expectError("Chọn một học phần.");
+            window.DoToolBar(tool.key);
+          }
+        for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Return}) QTest::keyClick(&units, key);
+      }
+      QVERIFY(window.grid().hasFocus() && window.grid().rowCount() > 0);
+      const qint64 plan =
+          db().insert("insert into udeTKB (idcode, Malop, mahp, MaGV) values ('2025211', ?, ?, ?)",
+                      {autumn.classCode, spring[planned], autumn.teacher});
+      db().exec("insert into udeTKB_GV (makh, MaGV) values (?, ?)", {plan, autumn.teacher});
+    }
+  }
+
   /// What he teaches in one class a colleague teaches in the one that he leads.
   void theNextClassOpensWithAUnitOfHisOwn() {
     useSmallSchool();
@@ -93,6 +136,11 @@ class OpeningTerms : public QObject {
     QCOMPARE(unit(), colleagues);
     window.choose({"lo", led.classCode, "Lớp thử"});
     QCOMPARE(unit(), led.unit);
+    chooseIn(window, "cboHocPhan", colleagues);
+    for (const QString& next : {other, led.classCode}) {
+      window.choose({"lo", next, "Lớp kế tiếp"});
+      QCOMPARE(unit(), colleagues);  // which he has chosen
+    }
   }
 };
 

@@ -231,6 +231,7 @@ void Standing::givesNobodyHisNeighbours() {
     std::unique_ptr<QWidget> window(known.window(choice));
     window->setAttribute(Qt::WA_DeleteOnClose, false);
     window->show();
+    if (auto* units = window->findChild<ui::ComboList*>("cboHocPhan")) fillIfEmpty(*units);
     if (column.startsWith('N')) {  // of a roll, where the day is chosen first
       auto& days = *window->findChild<grid::Grid*>("Grid");
       days.setCurrentCell(1, column);

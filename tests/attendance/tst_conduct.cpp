@@ -554,6 +554,10 @@ class Conduct : public QObject {
     const QList<Criterion> stored = loadCriteria("R101");
     QCOMPARE(stored.first().code, "TC1");
     QCOMPARE(std::ranges::find(stored, first, &Criterion::code)->text, "Sửa");
+
+    // Whether a class is chosen or all of its faculty's.
+    for (const int length : {kUnitCode, kMajorCode, kClassCode})
+      QCOMPARE(RL_NhapTieuchi({"", class_.code.left(length)}).grid().text(1, "NoiDung"), stored[0].text);
   }
 
   void aDateGoesToTheClassesUnderIt() {

@@ -102,32 +102,6 @@ class TakingTheRoll : public QObject {
       QVERIFY_THROWS_EXCEPTION(Refusal, typedAbsence(wrong));
   }
 
-  /// Parallel classes have the same units in turn, so what was open in one says nothing of another.
-  void aClassOpensWithTheUnitThatItHadLast() {
-    const QList<TermUnit> units = unitsOfTerm(class_.code, 3);
-    const auto opens = [&] {
-      const udeDiemdanh window(class_);
-      return window.findChild<ui::ComboList*>("cboHocPhan")->currentKey().left(kCourseUnitCode);
-    };
-    const auto begin = [&](int unit, QDate day) {
-      db().exec("update udeTKB set NgayBD = ? where Tuan is null and Malop = ? and mahp = ?",
-                {day, class_.code, units[unit].code});
-    };
-    QCOMPARE(opens(), units[0].code);
-    db().exec("update udeTKBCT set NgayHoc = ?", {kSmallSchoolDay.addDays(-30)});
-    begin(2, kSmallSchoolDay.addDays(-9));
-    begin(3, kSmallSchoolDay.addDays(1));
-    QCOMPARE(opens(), units[2].code);
-    roll_.unit = units[1].code;
-    miss(0, kSmallSchoolDay.addDays(-2), "3");
-    QCOMPARE(opens(), units[1].code);
-    roll_.unit = units[4].code;
-    open();  // to look something up
-    QCOMPARE(opens(), units[1].code);
-    db().exec("update udeTKBCT set NgayHoc = ?", {kSmallSchoolDay});
-    QCOMPARE(opens(), units[0].code);  // today's lesson
-  }
-
   void byClicksAndTyping() {
     Answers answers;
     const auto window = open();

@@ -167,6 +167,7 @@ class TestClipImport : public QObject {
     add("in its place", "Họ và Tên|Ghi chú\nAN|x\nBình|\nChi|y", false, "x  y", 0);
     add("only ruled", "Họ và Tên|Ghi chú\nAn|x\n| \n|\n|", false, "x b c", 0);
     add("more than the list has", "Họ và Tên|Ghi chú\nAn|x\nBình|b\nChi|c\nDung|y", false, "x b c", 1);
+    add("beside partners", "Cùng cặp với|Họ và Tên|Ghi chú\nBình|An|x\nAn|Bình|y", false, "x y c", 0);
   }
   void rowsFindTheirOwner() {
     QFETCH(QString, file);
@@ -531,6 +532,8 @@ class TestClipImport : public QObject {
     add("given names for sorting, above counts",
         "Mã SV|Họ và tên sinh viên|Tên|SĐT\n2501|Lê Ân|Ân|0911\n2503|Lê Hà|Hà|0903\n|Nam|1\n|Nữ|1",
         "2501 0911 Lê Ân, 2502 0912 Lê Bình, 2503 0903 Lê Hà");
+    add("friends who are here already", "Họ tên|Người giới thiệu|SĐT\nBùi Tú|Lê An|0901\nVõ Hân|Lê Bình|0902",
+        "2501 0911 Lê An, 2502 0912 Lê Bình,  0901 Bùi Tú,  0902 Võ Hân");
     add("a spreadsheet took the zeros", "Họ tên|Di động\nLê An|911\nLê Bình|913",
         "2501 0911 Lê An, 2502 913 Lê Bình");
   }

@@ -48,7 +48,7 @@ class Import {
   QString file() const;
 
  private:
-  enum Part { Number, Code, Name, Family, Given, Born, Sex, Class, Address, OtherMark, Value };
+  enum Part { Number, Code, Name, Family, Given, Born, Sex, Class, Address, Friend, OtherMark, Value };
   struct Heading {
     Part part;
     QString caption;
@@ -171,6 +171,7 @@ void Import::chooseParts() {
   add(takesPeople_ ? 70 : 10, Sex, {"Giới tính", "Phái"});
   add(20, Class, {"Lớp"});
   add(takesPeople_ ? 70 : 0, Address, {"Địa chỉ"});
+  add(hasHeadings_ && (has(Name) || has(Family)) ? 15 : 0, Friend, {"Cùng cặp với", "Người giới thiệu"});
   add(takesPeople_ ? 0 : 25, OtherMark, {"HS1", "Chuyên cần"});
   parts_.append({Value, takesPeople_ ? "Điện thoại" : dice_.anyOf({"Điểm", "Kết quả", "Thi lần 1"})});
 }
@@ -199,6 +200,8 @@ QString Import::textOf(const Person& one, Part part, int number) const {
       return "23A2";
     case Address:
       return QString("Số %1, Quận %2").arg(one.born.dayOfYear()).arg(one.born.month());
+    case Friend:
+      return listed_ > 0 ? people_[(number * 7) % listed_].name : QString();
     case OtherMark:
       return QString::number((number * 7 + nameForm_) % 11);
     case Value:

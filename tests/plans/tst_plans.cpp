@@ -1027,6 +1027,30 @@ class Plans : public QObject {
     }
   }
 
+  /// Nobody has to type them.
+  void aPlanWithoutDaysRunsFromItsUsualMonth() {
+    const auto running = [](const char* plans, const QList<QDate>& days) {
+      db().exec("delete from udeKehoach");
+      for (const QString& plan : QString(plans).split(", ")) {  // "code begins ends"
+        const QStringList parts = plan.split(' ');
+        db().exec("insert into udeKehoach (idcode, NgayBD, NgayKt) values (?, ?, ?)",
+                  {parts[0], QDate::fromString(parts.value(1), Qt::ISODate),
+                   QDate::fromString(parts.value(2), Qt::ISODate)});
+      }
+      QStringList codes;
+      for (const QDate day : days) codes += planAt(day).code;
+      return codes.join(' ');
+    };
+    QCOMPARE(running("2024111, 2024211, 2024311, 2025111, 2025211",
+                     {{2024, 7, 31}, {2024, 8, 1}, {2025, 1, 31}, {2025, 2, 1}, {2025, 7, 31}, {2025, 8, 1}}),
+             " 2024111 2024111 2024211 2024211 2025111");
+    // The plan of trades, too, tells when a term begins.
+    QCOMPARE(running("2024211 2025-02-17 2025-08-09, 2024311 2025-08-11 2025-08-30, 2025111, 2025131, "
+                     "2025211, 2025231 2026-03-02",
+                     {{2025, 8, 10}, {2025, 8, 30}, {2025, 8, 31}, {2025, 9, 9}, {2026, 3, 1}, {2026, 3, 2}}),
+             "2024211 2024311 2025111 2025111 2025111 2025231");
+  }
+
   void groupsAreMadeUnderFreeCodes() {
     const QString unit = someRow().unit, next = "2025211", start = unit + "25";
     db().exec("delete from udeLopHocPhan");

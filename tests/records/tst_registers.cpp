@@ -545,6 +545,37 @@ class Registers : public QObject {
     QTEST(!records::missedExams({{student, left}}).isEmpty(), "isAsked");
   }
 
+  /// Of the new class's open year one term may be over, or assessed already.
+  void onlyWhatRepeatingChangesIsAskedAbout() {
+    const QString classCode = "1010124A21", old = "1010123A2101";
+    for (const auto& [what, asked] : {std::pair("", ""),
+                                      {"D1", ""},
+                                      {"TDKL", "open "},
+                                      {"TDKT", "open "},
+                                      {"discipline", "open assessed "}}) {
+      QString askedWhen;
+      for (const QString when : {"open", "over", "assessed"}) {
+        useSmallSchool();
+        for (const char* rows : {"udeKetQua", "udeKyLuat", "udeMienThi", "udediem10101"})
+          db().exec(QString("delete from %1 where mahs = ?").arg(rows), {old});
+        if (when == "over")
+          db().exec("update udeHocBong set lanhb = 4 where Malop = ? and lanhb = 3", {classCode});
+        if (when == "assessed")
+          db().exec(
+              "insert into udediem10101 (mahs, mahp, maheso, diem, lan) select mahs, 'RLHK', 'TC', 80, 3 "
+              "from udeHoSoSV where mahs like ?",
+              {classCode + '%'});
+        db().exec("insert into udeKyLuat (mahs, HocKy, xet) values (?, 3, ?)",
+                  {old, QString(what) == "discipline"});
+        db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, 'RLHK', ?, 5, 3)",
+                  {old, what});
+        const MoveResult moved = records::moveStudents({old}, classCode, records::kStudentList);
+        if (!transcripts::mayRepeat(moved).isEmpty()) askedWhen += when + ' ';
+      }
+      QCOMPARE(askedWhen, asked);
+    }
+  }
+
   /// Unless most of his new class have a score in the term, not counting who has left.
   void hisConductIsAssessedAnew() {
     constexpr int kTerm = 3, kClassmates = 6;

@@ -26,6 +26,7 @@
 #include "system/machine.h"
 #include "system/secrets.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
 #include "tests/support/smallschool.h"
 #include "widgets/datebox.h"
 #include "widgets/limitlength.h"
@@ -857,8 +858,8 @@ class TestMainWindow : public QObject {
     db().exec("insert into udeVanbang (mahs, xeploai) select max(mahs), N'Không đạt' from udeHoSoSV");
     QStringList totals;
     for (const administration::SummaryRow& row : administration::recordSummary())
-      if (row.kind == administration::SummaryRow::Kind::Total) totals += row.third;
-    QCOMPARE(totals.value(1), "1");
+      if (row.kind == administration::SummaryRow::Kind::Total) totals += row.second + '/' + row.third;
+    QCOMPARE(totals.value(1), QString("%1/1").arg(count("udeHoSoSV where mahs like '1%'")));
   }
 
   void memoCanBeCleared() {

@@ -222,6 +222,33 @@ class StatisticsTest : public QObject {
     QCOMPARE(size(ThongKeTheoLop({Graduation}, {.level = 2, .mode = 1}, false), older), "no");
   }
 
+  void aClassIsCountedAsLongAsItHasAPlan() {
+    addMajor();
+    const QString without = kMajor + "24B21";
+    db().exec("insert into udeLop (Malop, tenLop) values (?, N'Lớp chưa có kế hoạch')", {without});
+    db().exec("insert into udeHocBong (malop, mahp, lanhb) values (?, ?, 0)", {without, kUnit});
+    const auto counted = [](const Stretch& stretch) {
+      QStringList classes;
+      for (const Table& table : {ThongKeTheoLop(stretch, kIntake, false), ThongKeTheoNganh(stretch, kIntake)})
+        for (const TableRow& row : table.rows)
+          if (row.key.startsWith(kMajor)) classes += row.key.mid(7, 1);
+      return classes.join("");
+    };
+    QCOMPARE(counted({Term, 1}) + counted({Year, 1}) + counted({Course}), "ABABABABABAB");
+    QCOMPARE(counted({Term, 2}) + counted({Year, 2}), "BBBB");
+    db().exec("update udeHocBong set lanhb = 4 where malop = ?", {kClass});
+    QCOMPARE(counted({Year, 2}), "ABAB");
+  }
+
+  /// Nobody has sat the next term's exam yet.
+  void whoStillStudiesHasTheRankSoFar() {
+    addMajor();
+    db().exec("insert into udeHocPhan (mahp, TenHP, sogio, heso) values ('1019902', N'Môn sau', 30, 2)");
+    db().exec("insert into udeHocBong (malop, mahp, lanhb) values (?, '1019902', 3)", {kClass});
+    const Table table = summary("tktl", {.node = kClass});
+    QCOMPARE(figures(table, table.rows.last()), "tSL=4 HA01=1 HA06=1 HA07=1 chua=1");
+  }
+
   void classesWithoutCohortNameOrEndAreCounted() {
     addMajor();
     QCOMPARE(figures(ThongKeLenLop({.level = 2, .mode = 1}), kClass), "Sl=4 Slht=3 LD02=1");

@@ -26,7 +26,6 @@
 #include "windows/attendance/lessoncontents.h"
 #include "windows/base/gridhelpers.h"
 #include "windows/lists/menu/gridactions.h"
-#include "windows/shared/pickers/unitinlist.h"
 
 using attendance::AbsenceRecord;
 using attendance::Sitting;
@@ -103,6 +102,7 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
   connect(new QShortcut(Qt::Key_F5, this, nullptr, nullptr, Qt::WidgetWithChildrenShortcut),
           &QShortcut::activated, this, [this] { DoToolBar(byTimetable_ ? "refresh1" : "refresh"); });
 
+  connect(choice_.units, &ui::ComboList::picked, grid_, qOverload<>(&QWidget::setFocus));
   grid_->viewport()->installEventFilter(this);
   connect(grid_, &grid::Grid::editing, this, [this](int row, int column, bool& allow) {
     followDay();
@@ -149,7 +149,6 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
     choice_.terms->setEnabled(false);
   } else {
     choice_.setClass(roll_.owner);
-    selectUnitIn(*choice_.units, attendance::lastUnitOf(roll_.owner, choice_.ownUnits()));
   }
   safely([this] { LoadDiemDanh(); });
 }
@@ -207,7 +206,7 @@ void udeDiemdanh::changeLayout(bool byTimetable) {
   byTimetable_ = byTimetable;
   setTicked("refresh", !byTimetable);
   setTicked("refresh1", byTimetable);
-  if (choice_.unit().isEmpty()) throw Refusal("Chọn một học phần.");
+  choice_.requireUnit();
   LoadDiemDanh();
 }
 
@@ -216,12 +215,16 @@ void udeDiemdanh::LoadDiemDanh() {
   const bool anew = isReadingAnew();
   const QString chosen = anew && sittingOf(chosen_) ? grid_->columnAt(chosen_).key : QString();
   const attendance::Roll roll{roll_.owner, choice_.unit()};
-  const bool hasUnit = !roll.unit.isEmpty();
+  grid_->setFocusProxy(roll.unit.isEmpty() ? choice_.units : nullptr);
+  if (roll.unit.isEmpty()) {
+    for (grid::Grid* list : {grid_, &contents_->grid()}) list->clear();
+    return grid_->setTitle(name_);
+  }
   const QList<AbsenceRecord> records = attendance::loadAbsences(roll);
   const QList<Sitting> sittings = byTimetable_ ? attendance::timetabledSittings(roll, records)
                                                : attendance::dailySittings(roll, from_->date(), to_->date());
-  const QList<ListedStudent> students = hasUnit ? listStudents(roll.owner) : QList<ListedStudent>();
-  const bool editable = hasUnit && attendance::mayTakeRoll(roll);
+  const QList<ListedStudent> students = listStudents(roll.owner);
+  const bool editable = attendance::mayTakeRoll(roll);
   locked_ = attendance::lockedDays();
   excused_ = attendance::needNotAttend(codesOf(students), roll.unit);
   roll_ = roll;
@@ -235,8 +238,7 @@ void udeDiemdanh::LoadDiemDanh() {
   layOutSittings(sittings);
   grid_->setEditable(editable);
   grid_->setTitle(
-      hasUnit ? withScope("Học phần: " + choice_.units->current().text + '\n' + name_, listedIn(roll.owner))
-              : name_);
+      withScope("Học phần: " + choice_.units->current().text + '\n' + name_, listedIn(roll.owner)));
   for (const ListedStudent& student : students) {
     const int row = addStudent(student, "ho1ten");
     const HoTen name = SplitHoTen(student.name, true);
@@ -262,7 +264,7 @@ void udeDiemdanh::LoadDiemDanh() {
   if (!byTimetable_)
     for (ui::DateBox* box : {from_, to_}) box->setDate(box->date());
   seen_ = false;
-  if (hasUnit && !anew) WriteAudit(windowTitle() + " -> HP: " + choice_.units->current().text);
+  if (!anew) WriteAudit(windowTitle() + " -> HP: " + choice_.units->current().text);
 }
 
 void udeDiemdanh::layOutSittings(const QList<Sitting>& sittings) {
@@ -487,6 +489,7 @@ QString udeDiemdanh::auditSubject() const {
 }
 
 void udeDiemdanh::DeleteDiemDanhSV() {
+  choice_.requireUnit();
   const QString student = studentAt(grid_->currentRow());
   if (student.isEmpty()) throw Refusal("Chọn một sinh viên.");
   if (AskLoss("Xoá điểm danh học phần này cho sinh viên đang chọn?\n" + GetHoSoSV(student).name + kAllDays))
@@ -494,7 +497,7 @@ void udeDiemdanh::DeleteDiemDanhSV() {
 }
 
 void udeDiemdanh::deleteAll() {
-  if (roll_.unit.isEmpty()) throw Refusal("Chọn một học phần.");
+  choice_.requireUnit();
   if (AskLoss(QString("Xoá điểm danh học phần này cho cả lớp?") + kAllDays)) remove({});
 }
 
@@ -509,6 +512,7 @@ void udeDiemdanh::remove(const QString& student) {
 void udeDiemdanh::fillWithPeriods() { fillColumn(periods_->cleanText()); }
 
 void udeDiemdanh::fillColumn(const QString& text) {
+  choice_.requireUnit();
   const int column = grid_->currentColumn();
   if (IsNgayKhoa(column)) throw Refusal(lockText(column));
   const bool isNote = column == grid_->column("gc");

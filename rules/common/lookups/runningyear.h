@@ -23,10 +23,14 @@ int runningTermOf(const QString& code);
 QString chosenThisTerm(const QString& key, const QString& preset = {});
 void chooseThisTerm(const QString& key, const QString& value);
 
+/// On which a school year's first or second term begins on papers.
+inline QDate firstDayOfTerm(int year, int term) {
+  return term == 1 ? QDate(year, kFirstMonthOfPapers, 1) : QDate(year + 1, 2, 1);
+}
 /// The first day after a class's term and its exams.
 inline QDate dayAfterTerm(int term, const QString& code) {
-  const SchoolTerm when = GetNamHocTuHocKy(term, code);
-  return {when.year.toInt() + 1, when.term == 1 ? 2 : kFirstMonthOfPapers, 1};
+  const SchoolTerm next = GetNamHocTuHocKy(term + 1, code);
+  return firstDayOfTerm(next.year.toInt(), next.term);
 }
 
 /// The last day of a class's term with its exams: that of the term's training plan, or of the term where the

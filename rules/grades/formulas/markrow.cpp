@@ -205,6 +205,7 @@ bool RowFormulas::leaveOutTakenBack(Marks& marks) const {
 bool RowFormulas::complete(UnitMarks& rows, double passMark) const {
   if (isComplete(rows) || std::ranges::find(rows, kExemptResult, &MarkRow::result) != rows.end())
     return false;
+  const bool hasPassed = GetDiemMon(rows, MarkKind::Final).passes();
   const Marks stored = marksIn(rows);
   Marks made = stored;
   recompute(made, passMark);
@@ -230,7 +231,7 @@ bool RowFormulas::complete(UnitMarks& rows, double passMark) const {
                       .value = mark,
                       .computed = column.isComputed()});
   }
-  return isJudgedAnew;
+  return isJudgedAnew && !hasPassed;
 }
 
 bool RowFormulas::isOfFirstSitting(double final, Marks made) const {
@@ -254,7 +255,9 @@ bool RowFormulas::isComplete(const UnitMarks& rows) const {
     const FormulaRow* part = row.lan == kTestLan && !isTest(row) ? set_.find(row.component) : nullptr;
     return row.value && (row.lan == Lan::Second || (part && part->weight > Lan::First));
   };
-  if (!has(Lan::AfterRetake) && std::ranges::any_of(rows, isOfRetake)) return false;
+  // Without its first average a final mark is another formula's, in which the retake counts already.
+  const bool isOfAnother = set_.computes(keyOf(Lan::FirstAverage)) && !has(Lan::FirstAverage);
+  if (!isOfAnother && !has(Lan::AfterRetake) && std::ranges::any_of(rows, isOfRetake)) return false;
   const bool hasMean = mean_.component.isEmpty() || has(int(mean_.weight));
   if (!hasMean && std::ranges::any_of(rows, isTest)) return false;
   return has(Lan::Final) || std::ranges::none_of(rows, [&](const MarkRow& row) {

@@ -52,7 +52,7 @@ CriteriaEditor::CriteriaEditor(const QString& caption, const QString& command, c
 }
 
 void CriteriaEditor::choose(const TreeChoice& node) {
-  showSet(kindOf(node.code) == CodeKind::Class ? attendance::criteriaSetOf(node.code) : set_);
+  showSet(node.code.size() < kUnitCode ? set_ : attendance::criteriaSetOf(node.code));
 }
 
 void CriteriaEditor::showSet(const QString& set) {

@@ -93,6 +93,7 @@ udeCamThi::udeCamThi(const TreeChoice& theClass)
       if (mayLeaveRows()) showAbsences();
     });
   });
+  connect(choice_.units, &ui::ComboList::picked, grid_, qOverload<>(&QWidget::setFocus));
   lockClosedRecords();
   connect(grid_, &grid::Grid::changing, this, [this](int row, int column, QString& text, bool& accept) {
     if (!safely([&] { checkCell(row, column, text, accept); })) accept = false;
@@ -127,6 +128,7 @@ void udeCamThi::load() {
   view_ = View::None;
   layOut({}, {});
   grid_->setTitle(classTitle(class_));
+  grid_->setFocusProxy(choice_.unit().isEmpty() ? choice_.units : nullptr);
   if (choice_.unit().isEmpty()) return;
   choice_.unit() == kGraduation ? loadGraduation() : LoadDanhSachCamThi();
   grid_->setTitle("Môn học: " + choice_.units->current().text + '\n' + classTitle(class_));
@@ -229,6 +231,7 @@ void udeCamThi::showAbsences() {
   layOut("udeBangdiemTHCN_HK" + class_.left(kMajorCode) + '0', columns);
   view_ = View::Absences;
   if (!isReadingAnew()) setTicked("cam", false);
+  grid_->setFocusProxy(nullptr);
   grid_->setEditable(false);
   grid_->setTitle(classTitle(class_));
   for (const ListedStudent& student : students) {
@@ -441,6 +444,7 @@ void udeCamThi::filter() {
 }
 
 void udeCamThi::clearColumn() {
+  choice_.requireUnit();
   const int column = grid_->currentColumn();
   if (column < kFirstState) throw Refusal("Chọn cột cần xóa.");
   QList<grid::Grid::Edit> edits;

@@ -46,6 +46,7 @@ class udeCamThi : public StudentListWindow {
   void DanhSachCam();
   void filter();
   void clearColumn();
+  void importCells() { choice_.requireUnit(), StudentListWindow::importCells(); }
   void help();
 
   static const ToolOf<udeCamThi> kTools[];

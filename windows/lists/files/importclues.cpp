@@ -1,7 +1,6 @@
 #include "windows/lists/files/importclues.h"
 
 #include "rules/common/codes.h"
-#include "rules/common/texts/names.h"
 #include "windows/lists/files/tablenumbers.h"
 
 namespace lists {
@@ -95,20 +94,16 @@ qsizetype ClueFinder::knownIn(const QStringList& texts, const RowIndex& index) c
   return 2 * known >= texts.size() || 2 * double(found.size()) > share_ * index.size() ? known : 0;
 }
 
-/// One adult may be called like somebody of the list, so that a column beside that chosen for names needs
-/// two.
+/// Names, and codes that are typed, may all be new. No other column takes the place of the one chosen for
+/// them, though friends, partners and the units that come first are in the list.
 std::optional<Clue> ClueFinder::findByTexts(const RowIndex& index) const {
   std::optional<Clue> best;
   qsizetype most = 0;
-  const std::optional<Clue> chosen = isNameOfPerson(index.column()) ? chosenFor(index) : std::nullopt;
-  const auto hasTwo = [&](const QStringList& texts) {
-    QSet<QString> known;
-    for (const QString& text : texts)
-      if (!index.rows(text).isEmpty()) known += NameMatchKey(text);
-    return known.size() > 1;
-  };
+  const bool mayBeNew =
+      index.column().names == grid::RowName::Title || index.column().names == grid::RowName::Typed;
+  const std::optional<Clue> chosen = mayBeNew ? chosenFor(index) : std::nullopt;
   const auto take = [&](const Feed& feed, const QStringList& texts) {
-    if (chosen && !feed.takes(chosen->feed.from) && !hasTwo(texts)) return;
+    if (chosen && !feed.takes(chosen->feed.from)) return;
     if (const qsizetype known = knownIn(texts, index); known > most) {
       best = {feed, index, true};
       most = known;
@@ -201,9 +196,6 @@ ColumnChoice withOwners(const QList<QStringList>& rows, const ColumnChoice& colu
     const auto isChosen = [&](const QString& key) {
       return key.compare(column.key, Qt::CaseInsensitive) == 0;
     };
-    // Names that the list has tell more than a caption over others.
-    if (clue.isSure && isNameOfPerson(column) && !isChosen(chosen[clue.feed.from]))
-      std::ranges::replace_if(chosen, isChosen, QString());
     if (column.hidden || std::ranges::any_of(chosen, isChosen)) continue;
     for (const qsizetype from : QList{clue.feed.from} + clue.feed.more)
       if (chosen[from].isEmpty() || isNumber(chosen[from])) chosen[from] = column.key;

@@ -11,8 +11,8 @@ struct Clue {
   bool isSure;  ///< half of its texts are in the list, or half of the list is in it
 };
 
-/// All that tell. Codes and names do if most of their texts are in the list, whatever is chosen for them;
-/// else the columns that were chosen for them do.
+/// All that tell: the columns that have most of their texts in the list, or else the chosen ones. What was
+/// chosen for names, or for codes that are typed, comes first.
 struct Clues {
   QList<Clue> codes, names, births;
   QList<Clue> studentNumbers;  ///< at most one, in which some are those of the list; or else identity cards

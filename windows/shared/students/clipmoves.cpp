@@ -60,13 +60,14 @@ bool ChangeMaHs(const QString& group, const QString& command, const QString& hap
 void askWhoRepeats(const MoveResult& move, const QString& command) {
   const QStringList students = transcripts::mayRepeat(move);
   if (!students.isEmpty() &&
-      AskLoss("Những học viên này có học phần chưa đạt, quyết định hoặc kỷ luật trong các học kỳ mà lớp mới "
-              "chưa kết thúc:\n" +
+      AskLoss("Những học viên này có học phần chưa đạt, quyết định, kỷ luật hoặc điểm rèn luyện cộng, trừ "
+              "trong các học kỳ mà lớp mới chưa kết thúc:\n" +
               namesOf(students) +
               "\n\nHọ học lại các học kỳ đó?\n"
               "Có: quyết định và kỷ luật cũ không còn được tính, điểm của học phần chưa đạt được cất riêng, "
               "điểm rèn luyện được chấm lại từ đầu.\n"
-              "Không: quyết định và kỷ luật cũ tính cho năm học này, điểm mới ghi đè lên điểm chưa đạt."))
+              "Không: quyết định và kỷ luật cũ tính cho năm học này, cả điểm cộng, trừ; "
+              "điểm mới ghi đè lên điểm chưa đạt."))
     transcripts::repeatOpenTerms(students, command);
 }
 

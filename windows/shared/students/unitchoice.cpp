@@ -4,6 +4,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/terms.h"
+#include "rules/common/messages.h"
 #include "rules/common/visibility.h"
 #include "rules/plans/planheads.h"
 #include "system/clock.h"
@@ -12,15 +13,18 @@
 UnitChoice::UnitChoice(ui::ComboList* terms, ui::ComboList* units) : terms(terms), units(units) {
   constexpr int kUnitNameLetters = 32;
   units->setMinimumWidth(units->fontMetrics().averageCharWidth() * kUnitNameLetters);
+  units->setPlaceholderText("Chọn một học phần");
   QObject::connect(units, &ui::ComboList::chosen, units, [this] { chosenUnit_ = this->units->currentKey(); });
 }
 
 void UnitChoice::setClass(const QString& classCode, const ui::ComboItems& more) {
   class_ = classCode;
   more_ = more;
+  const QString running = plans::planAt(sys::today()).code.left(kYearAndTerm);
+  const QStringList taught = GetLopGVDay(classCode, running);
+  onlyUnit_ = taught.size() == 1 ? taught.first() : QString();
   terms->setItems(FillNamKy(classCode));
-  if (!(chosenTerm_ && terms->selectKey(*chosenTerm_)) &&
-      !terms->selectKey(plans::planAt(sys::today()).code.left(kYearAndTerm)))
+  if (!(chosenTerm_ && terms->selectKey(*chosenTerm_)) && !terms->selectKey(running))
     terms->setCurrentIndex(0);
   units->setHeader(unitListCaptions(classCode));
   listUnits();
@@ -41,21 +45,11 @@ int UnitChoice::term() const {
 
 QString UnitChoice::unit() const { return unitInKey(units->currentKey()); }
 
-QStringList UnitChoice::ownUnits() const {
-  const QStringList taught = GetLopGVDay(class_);
-  QStringList all, own;
-  for (const ui::ComboItem& item : units->items()) {
-    all += unitInKey(item.key);
-    if (taught.contains(all.last())) own += all.last();
-  }
-  return own.isEmpty() ? all : own;
+void UnitChoice::requireUnit() const {
+  if (unit().isEmpty()) throw Refusal(units->placeholderText() + '.');
 }
 
 void UnitChoice::listUnits() {
   units->setItems(LoadHocPhanLop(class_, {.term = term()}) + more_);
-  if ((!chosenUnit_.isEmpty() && units->selectKey(chosenUnit_)) || units->items().isEmpty()) return;
-  if (units->items().last().key.isEmpty())
-    units->setCurrentIndex(units->count() - 1);
-  else
-    selectUnitIn(*units, ownUnits().first());
+  if (!units->selectKey(chosenUnit_) && !units->selectKey({})) selectUnitIn(*units, onlyUnit_);
 }

@@ -9,17 +9,17 @@ class UnitChoice {
  public:
   UnitChoice(ui::ComboList* terms, ui::ComboList* units);
 
-  /// Begins with the running term. `more` stand behind the units of every term: the last of them is taken if
-  /// it has no key and so stands for all, else the first of `ownUnits`.
+  /// Begins with the running term. `more` stand behind the units of every term. The one without a key stands
+  /// for all and is chosen; where there is none, the only unit that the user teaches in the class this term.
+  /// Whoever may mean another one chooses it himself.
   void setClass(const QString& classCode, const ui::ComboItems& more = {});
   /// After the user chose a term: lists its units.
   void termChosen();
 
   int term() const;  ///< of the class; 0 for all
   QString unit() const;
-  /// Among the listed units those that the user teaches in the class; all when he teaches none of them. Who
-  /// leads the class is offered his colleagues', too.
-  QStringList ownUnits() const;
+  /// For tools that work with the unit's list: refuses while none is chosen.
+  void requireUnit() const;
 
   ui::ComboList* const terms;
   ui::ComboList* const units;
@@ -27,7 +27,7 @@ class UnitChoice {
  private:
   void listUnits();
 
-  QString class_;
+  QString class_, onlyUnit_;
   // By the user:
   std::optional<QString> chosenTerm_;
   QString chosenUnit_;
