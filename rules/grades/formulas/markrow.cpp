@@ -188,15 +188,15 @@ bool RowFormulas::keepsFinal(const Marks& before, const Marks& now, bool fromWeb
   const auto isAsBefore = [&](const QString& key) {
     return !before.contains(key) || markOf(now, key) == markOf(before, key);
   };
-  const bool lacksTests = !mean_.component.isEmpty() && !now.contains(mean_.component);
-  return lacksTests || (fromWeb && isAsBefore(mean_.component) && std::ranges::all_of(averages, isAsBefore));
+  return lacksTests(now) ||
+         (fromWeb && isAsBefore(mean_.component) && std::ranges::all_of(averages, isAsBefore));
 }
 
 bool RowFormulas::leaveOutTakenBack(Marks& marks) const {
   const auto final = markOf(marks, keyOf(Lan::Final));
   // What stands without the mean of the tests was brought along.
-  const bool hasMean = mean_.component.isEmpty() || marks.contains(mean_.component);
-  if (!final || !hasMean || !awaitsExam(marks) || !equalsAverage(*final, marks) || !isMade(*final, marks))
+  if (!final || lacksTests(marks) || !awaitsExam(marks) || !equalsAverage(*final, marks) ||
+      !isMade(*final, marks))
     return false;
   for (const int lan : {Lan::FirstAverage, Lan::AfterRetake, Lan::Final}) marks.remove(keyOf(lan));
   return true;
@@ -211,8 +211,8 @@ bool RowFormulas::complete(UnitMarks& rows, double passMark) const {
   recompute(made, passMark);
   const auto final = markOf(stored, keyOf(Lan::Final));
   const bool isOld = final && isOfFirstSitting(*final, made);
-  // Beside its first average any other final mark tells of a row that was complete.
-  const bool stands = final && !isOld && markOf(stored, keyOf(Lan::FirstAverage));
+  // Without tests, or beside its first average, any other final mark tells of a row that was complete.
+  const bool stands = final && !isOld && (lacksTests(made) || markOf(stored, keyOf(Lan::FirstAverage)));
   bool isJudgedAnew = false;
   for (const FormulaRow& column : set_.rows) {
     const auto before = markOf(stored, column.component), mark = markOf(made, column.component);
@@ -255,9 +255,7 @@ bool RowFormulas::isComplete(const UnitMarks& rows) const {
     const FormulaRow* part = row.lan == kTestLan && !isTest(row) ? set_.find(row.component) : nullptr;
     return row.value && (row.lan == Lan::Second || (part && part->weight > Lan::First));
   };
-  // Without its first average a final mark is another formula's, in which the retake counts already.
-  const bool isOfAnother = set_.computes(keyOf(Lan::FirstAverage)) && !has(Lan::FirstAverage);
-  if (!isOfAnother && !has(Lan::AfterRetake) && std::ranges::any_of(rows, isOfRetake)) return false;
+  if (!has(Lan::AfterRetake) && std::ranges::any_of(rows, isOfRetake)) return false;
   const bool hasMean = mean_.component.isEmpty() || has(int(mean_.weight));
   if (!hasMean && std::ranges::any_of(rows, isTest)) return false;
   return has(Lan::Final) || std::ranges::none_of(rows, [&](const MarkRow& row) {
@@ -393,6 +391,10 @@ QString RowFormulas::keyOf(double weight) const {
 bool RowFormulas::hasTests(const Marks& marks) const {
   return std::any_of(marks.keyBegin(), marks.keyEnd(),
                      [](const QString& key) { return testCoefficient(key) > 0; });
+}
+
+bool RowFormulas::lacksTests(const Marks& marks) const {
+  return !mean_.component.isEmpty() && !marks.contains(mean_.component);
 }
 
 bool RowFormulas::hasTypedMark(const Marks& marks) const {

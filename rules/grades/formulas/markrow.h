@@ -95,6 +95,7 @@ class RowFormulas {
   QStringList partsIn(const FormulaRow& exam) const;
   bool hasTypedMark(const Marks& marks) const;
   bool hasTests(const Marks& marks) const;
+  bool lacksTests(const Marks& marks) const;  ///< the mean of those that the formula counts
   bool isWhole(const Step& step, const Marks& marks) const;
   QStringList wholeMarks(const Marks& marks) const;
   bool isSat(int sitting, const Marks& marks) const;
