@@ -173,11 +173,17 @@ bool IsFieldVisible(const QString& field, const QString& table, const QString& r
   return editable && !(isStudent && recordsLocked(record.left(kClassCode)));
 }
 
-QStringList GetLopGVDay(const QString& classCode, const QString& term) {
-  return sql::textsIn(db().query(QString("select distinct taught.mahp from ") + kTaught +
-                                     " where taught.MaGV = ? and left(taught.Malop, 10) = ? and "
-                                     "left(isnull(taught.idcode, ''), 5) like ?",
-                                 {gMaHs, classCode, term}));
+QStringList GetLopGVDay(const QString& classCode, QDate day) {
+  QString sql = QString("select distinct taught.mahp from ") + kTaught +
+                " where taught.MaGV = ? and left(taught.Malop, 10) = ?";
+  sql::Params params{gMaHs, classCode};
+  if (day.isValid()) {
+    sql +=
+        " and exists (select 1 from udeKehoach p where p.idcode = taught.idcode and p.NgayBD <= ? and "
+        "p.NgayKt >= ?)";
+    params << day << day;
+  }
+  return sql::textsIn(db().query(sql, params));
 }
 
 QStringList GetLopGVDayAll() { return sql::codesIn(db().query(kTaughtClasses, {gMaHs, gMaHs})); }

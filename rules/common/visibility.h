@@ -1,4 +1,5 @@
 #pragma once
+#include <QDate>
 #include <QStringList>
 
 #include "rules/common/condition.h"
@@ -33,8 +34,8 @@ bool mayChange(const QString& student);
 bool IsFieldVisible(const QString& field, const QString& table, const QString& record = {},
                     bool inAdmissions = false);
 
-/// Course units that the user teaches in a class, in a term ("20251") or in any.
-QStringList GetLopGVDay(const QString& classCode, const QString& term = "%");
+/// Course units that the user teaches in a class, by plans that run on a day or by all.
+QStringList GetLopGVDay(const QString& classCode, QDate day = {});
 /// Classes and study groups that the user teaches, and the running classes that the user leads.
 QStringList GetLopGVDayAll();
 /// The user is the class's form teacher.

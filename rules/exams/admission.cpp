@@ -36,6 +36,11 @@ class MarksSoFar {
                                                    : Sheet::Field;
     sheet_ = loadRoomSheet({.sheet = sheet, .code = subject, .unit = subject}, students);
     if (!inSittings_) return;
+    const grades::StudyRegister entries(students);
+    for (const QString& student : students)
+      if (entries.entry(student, subject).state == Process::Banned &&
+          !grades::retakesOf(student, subject, entries).isEmpty())
+        wereBarred_ += student;
     const grades::MarkRows aside(students, grades::placesAside());
     for (const QString& student : QSet<QString>(students.begin(), students.end()))
       for (const QString& place : grades::placesAside()) {
@@ -46,14 +51,16 @@ class MarksSoFar {
       }
   }
 
-  /// 0 when he has no mark yet.
-  int lastSitting(const QString& student) const {
+  /// That of the mark which came after so many of his study, or of his next one. A ban took him the first.
+  int sitting(const QString& student, int marksBehind = grades::Lan::Third) const {
     const grades::Marks marks = sheet_.lines.value(student).marks;
-    int last = 0;
-    for (const grades::MarkColumn& column : sheet_.columns)
-      if (marks.contains(column.key) && (column.isExam() || !inSittings_))
-        last = std::max(last, inSittings_ ? column.lan() : 1);
-    return last;
+    int last = int(wereBarred_.contains(student));
+    for (const grades::MarkColumn& column : sheet_.columns) {
+      if (!marks.contains(column.key) || (inSittings_ && !column.isExam())) continue;
+      last = inSittings_ ? std::max(last, column.lan()) : last + 1;
+      if (marksBehind-- == 0) return last;
+    }
+    return last + 1;
   }
 
   /// A round has no column: any mark may be its own.
@@ -76,6 +83,7 @@ class MarksSoFar {
 
   const bool inSittings_;
   RoomSheet sheet_;
+  QSet<QString> wereBarred_;                     ///< from the first sitting, and sit the next
   QHash<QString, QList<grades::Marks>> before_;  ///< by student, those of each study that is set aside
 };
 
@@ -167,7 +175,7 @@ void Admission::askOtherExams(qint64 exam, const QString& column) {
     const bool isAhead = row.date("ngaythi") > sys::today();
     if (!isAhead && marks.count(student, other) > row.integer("SoDiem")) continue;
     const auto sitting = [&](const QString& one) {
-      return one.isEmpty() ? marks.lastSitting(student) + 1 : sittingOf(one);
+      return one.isEmpty() ? marks.sitting(student) : sittingOf(one);
     };
     if (other == column || ((column.isEmpty() || other.isEmpty()) && sitting(other) == sitting(column)))
       leaveOut(student, "Đã có chỗ trong kỳ thi khác chưa tổ chức, " + row.text("ten"));
@@ -185,7 +193,7 @@ void Admission::askRegister(const QString& column) {
   }
   const MarksSoFar marks(kind_, subject_, deferred);
   for (const QString& student : std::as_const(deferred))
-    if (marks.lastSitting(student) == 0)
+    if (marks.sitting(student) == grades::Lan::First)
       remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name_);
   for (const QString& student : grades::bannedFrom(unit, students_, entries))
     leaveOut(student, "Không dự thi vì bị cấm thi " + name_);
@@ -251,7 +259,9 @@ QHash<QString, Seat> seatsIn(qint64 exam, const QString& subject, const QStringL
     const QString student = row.text(0).trimmed();
     const int before = marks.countBefore(student, here.column);
     const int then = row.isNull(1) ? before : row.integer(1);
-    seats.insert(student, {.marksBehind = std::max(then - before, 0),
+    const int behind = std::max(then - before, 0);
+    seats.insert(student, {.marksBehind = behind,
+                           .sitting = marks.sitting(student, behind),
                            .isMarked = marks.count(student, here.column) > then,
                            .ofEarlierStudy = before > std::max(then, 0)});
   }

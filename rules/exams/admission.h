@@ -72,6 +72,7 @@ QHash<QString, int> marksSoFar(Kind kind, const QString& subject, const QStringL
 /// What a seat in an exam tells of its candidate.
 struct Seat {
   int marksBehind = 0;          ///< those of his study when he was seated; for a list's exam, in its column
+  int sitting = 0;              ///< in a round, that of his mark, or of the next one that he gets
   bool isMarked = false;        ///< he has got a mark since: it is this exam's
   bool ofEarlierStudy = false;  ///< he has begun the unit again since then; old seats don't tell
 };

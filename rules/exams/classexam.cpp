@@ -203,26 +203,19 @@ bool hasMarkSince(const grades::MarkLine& line, const QString& column) {
   });
 }
 
-/// Who had all his marks from before this sitting when he was seated in a round: that was the sitting.
-QSet<QString> seatedInRounds(const ClassExamKey& key, const grades::UnitSheet& sheet,
-                             const QStringList& students) {
-  const auto marksBefore = [&](const QString& student) {
-    int marks = 0;
-    for (const grades::MarkColumn& column : sheet.columns()) {
-      if (!column.isExam()) continue;
-      marks += column.lan() < sittingOf(key.column) && sheet.line(student).marks.contains(column.key);
-      for (const grades::Marks& study : sheet.earlierStudies(student)) marks += study.contains(column.key);
-    }
-    return marks;
-  };
-  QSet<QString> seated;
+/// Who has a seat for it in a round.
+QSet<QString> seatedInRounds(const ClassExamKey& key, const QStringList& students) {
+  QSet<qint64> rounds;
   for (const sql::Row seat :
        StudentRows(students,
-                   "select c.mahs, c.SoDiem from udeKhoaThiCT c inner join udeKhoaThi e on e.ID = c.maKT "
-                   "where e.mahp is null and c.mahp = ? and c.phong <> '' and c.mahs %1",
+                   "select mahs, maKT from udeKhoaThiCT where mahp = ? and maKT in (select ID from "
+                   "udeKhoaThi where mahp is null) and mahs %1",
                    {key.courseUnit()}))
-    if (const QString student = seat.text(0).trimmed(); seat.integer(1) == marksBefore(student))
-      seated += student;
+    rounds += seat[1].integer();
+  QSet<QString> seated;
+  for (const qint64 round : std::as_const(rounds))
+    for (const auto& [student, seat] : seatsIn(round, key.courseUnit(), students).asKeyValueRange())
+      if (!seat.ofEarlierStudy && seat.sitting == sittingOf(key.column)) seated += student;
   return seated;
 }
 
@@ -322,14 +315,14 @@ QStringList withoutEarlierSitters(const ClassExamKey& key, const QStringList& st
       !db().value("select min(ID) from udeKhoaThi where " + earlier.sql, earlier.values).isNull();
   const QHash<QString, Candidate> here = storedRows(findClassExam(key).value_or(Exam()).id, key.courseUnit());
   const grades::UnitSheet sheet(key.courseUnit(), {}, students);
-  const QSet<QString> inRounds = seatedInRounds(key, sheet, students);
+  const QSet<QString> inRounds = seatedInRounds(key, students);
   QStringList coming = students;
   coming.removeIf([&](const QString& one) {
     return !here.contains(one) && sheet.line(one).marks.contains(key.column) &&
            (wasHeld || inRounds.contains(one));
   });
   // Who lists only people who have sat it wants papers. After a round of retakes it would be a third exam.
-  return coming.isEmpty() && (wasHeld || !isRetake(key.column)) ? students : coming;
+  return coming.isEmpty() && (inRounds.isEmpty() || !isRetake(key.column)) ? students : coming;
 }
 
 void tickAsHeld(const ClassExamKey& key, qint64 exam, ListDuty duty) {

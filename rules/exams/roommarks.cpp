@@ -348,19 +348,13 @@ QString columnToFill(const Exam& exam, const MarkedSubject& subject, const QList
   const QList<grades::MarkColumn> sittings = sittingsAmong(columns);
   if (sittings.isEmpty()) return {};
   QMap<int, int> candidates;  // by their sittings
-  const grades::StudyRegister entries(students);
-  const auto wasBarred = [&](const QString& student) {
-    return entries.entry(student, subject.unit).state == grades::Process::Banned &&
-           !grades::retakesOf(student, subject.unit, entries).isEmpty();
-  };
   if (!grades::isGraduationUnit(subject.unit))
-    for (const auto& [student, seat] : seatsIn(exam.id, subject.code, students).asKeyValueRange())
-      ++candidates[std::max(seat.marksBehind, int(wasBarred(student)))];
+    for (const Seat& seat : seatsIn(exam.id, subject.code, students)) ++candidates[seat.sitting];
   const auto most = std::ranges::max_element(candidates);
-  const qsizetype behind = most == candidates.end() ? 0 : most.key();
+  const qsizetype sitting = most == candidates.end() ? 1 : most.key();
   const auto own = std::ranges::find(columns, exam.column, &grades::MarkColumn::key);
   const grades::MarkColumn& next =
-      own != columns.end() ? *own : sittings[std::min(behind, sittings.size() - 1)];
+      own != columns.end() ? *own : sittings[std::min(sitting, sittings.size()) - 1];
   const auto typed = std::ranges::find_if(columns, [&](const grades::MarkColumn& column) {
     return !column.isComputed() && isOfSitting(column, next);
   });

@@ -17,7 +17,7 @@ QList<PlanHead> planHeads() {
 
 PlanHead planAt(QDate day) {
   PlanHead found;
-  QDate last;  // of the terms before
+  QDate last;  // of the term before
   QList<PlanHead> heads = planHeads();
   heads.removeIf([](const PlanHead& head) { return head.code.size() != kPlanCode; });
   for (PlanHead& head : heads) {
@@ -27,7 +27,7 @@ PlanHead planAt(QDate day) {
     };
     if (head.term() <= "2" && std::ranges::none_of(heads, hasItsDay))
       head.begins = std::max(firstDayOfTerm(head.year(), head.term().toInt()), last.addDays(1));
-    last = std::max({last, head.begins, head.ends});
+    if (head.begins.isValid()) last = std::max(head.begins, head.ends);
     if (head.begins <= day && head.begins > found.begins) found = head;
   }
   return found;

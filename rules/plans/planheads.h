@@ -29,7 +29,7 @@ struct PlanHead {
 /// By code, each once; also those whose code is too short to be offered anywhere.
 QList<PlanHead> planHeads();
 /// The plan that runs on a day; between two terms the one that began last. Where nobody has typed a term's
-/// first day, a first or second one begins as on papers, once those before it are over. The code is empty
+/// first day, a first or second one begins as on papers, once the one before it is over. The code is empty
 /// when none began.
 PlanHead planAt(QDate day);
 

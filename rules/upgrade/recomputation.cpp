@@ -23,7 +23,7 @@
 namespace upgrade {
 namespace {
 
-/// Its marks are typed, not computed.
+/// Upkeep leaves its marks alone.
 bool isElementary(const QString& formula) { return GetTrongSoTieuThuc(formula) == "1"; }
 
 bool isLeftOut(const Candidates& candidates, const QString& classCode, const QString& unit) {

@@ -39,7 +39,7 @@ struct Candidates {
   bool withFinished = false;  ///< also units that the class has completed
 };
 
-// Units whose formula only takes over a typed mark are in none of these lists.
+// Units with an elementary formula are only among those entered online: upkeep leaves their marks alone.
 
 /// What a plan teaches, by course unit. Under a faculty: the units that are its own.
 ClassUnitList unitsOfPlan(const Candidates& candidates);

@@ -76,7 +76,7 @@ class OpeningTerms : public QObject {
     QTest::addRow("roll") << Opens(on<udeDiemdanh>);
     QTest::addRow("register") << Opens(on<udeCamThi>);
   }
-  /// In March he isn't planned for the class yet, then for one unit, then for two.
+  /// In March the term has no plan yet. Then he is planned for one unit of the class, then for two.
   void whoMayMeanAnotherUnitChoosesIt() {
     QFETCH(Opens, open);
     const auto back = qScopeGuard([] { sys::setToday(kSmallSchoolDay); });
@@ -84,6 +84,7 @@ class OpeningTerms : public QObject {
     const Taught autumn;
     const QStringList spring = autumn.nextUnits();
     sys::setToday({2026, 3, 10});
+    db().exec("delete from udeKehoach where idcode = '2025211'");
     logInAs(autumn.account);
     Answers answers;
     for (int planned = 0; planned < 3; ++planned) {
@@ -106,6 +107,9 @@ class OpeningTerms : public QObject {
         for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Return}) QTest::keyClick(&units, key);
       }
       QVERIFY(window.grid().hasFocus() && window.grid().rowCount() > 0);
+      if (planned == 0)
+        db().exec("insert into udeKehoach (idcode, NgayBD, NgayKt) values ('2025211', ?, ?)",
+                  {sys::today(), sys::today()});
       const qint64 plan =
           db().insert("insert into udeTKB (idcode, Malop, mahp, MaGV) values ('2025211', ?, ?, ?)",
                       {autumn.classCode, spring[planned], autumn.teacher});

@@ -187,7 +187,7 @@ class Conduct : public QObject {
     }
     sys::setToday({2025, 9, 20});
     QCOMPARE(shown(RL_NhapDiem_Sum(class_)), "Học kỳ: 2");
-    logInAs("HIEUTRUONG");  // only reads
+    logInAs("GV10103");  // only reads, since he doesn't lead the class
     QCOMPARE(entryOpens(), "Học kỳ: 2");
     logInAs("DAOTAO");
 
@@ -211,6 +211,11 @@ class Conduct : public QObject {
     terms->setFocus();
     press('1', Qt::Key_Return);
     QCOMPARE(shown(entry), "Học kỳ: 1");  // of the same year
+
+    RL_NhapDiem byYear(class_);
+    chooseIn(byYear, "CboNam", "2025");
+    chooseIn(byYear, "cboKy", "2");
+    QCOMPARE(shown(byYear), "Học kỳ: 4");  // of the year that he chose
 
     db().exec("delete from udeKehoach");  // which would tell the term
     RL_NhapDiem unplanned(class_);

@@ -897,8 +897,10 @@ class ExamWindows : public QObject {
     row("still to come, left as it was", tomorrow, 3, "hide day save", "no", false);
     row("still to come, given after the list", tomorrow, 3, "empty save day save", "yes", false);
     row("still to come, given before some go", tomorrow, 2, "day save hide save", "yes", false);
+    row("still to come, and some go", tomorrow, 2, "hide save", "", false);
     row("put off ahead, and one has left", tomorrow, 1, "hide day save", "", false);
     row("a list gets its day", {}, 1, "hide day save", "", false);
+    row("a list without codes gets its day", {}, 3, "uncoded hide save day save", "yes", false);
     row("an absentee is tidied away", yesterday, 2, "hide save", "", false);
     row("most of a room are tidied away", yesterday, 2, "choose hide save", "no", false);
     row("most of a room have sat it", yesterday, 2, "choose hide save", "yes", true);
@@ -923,7 +925,7 @@ class ExamWindows : public QObject {
       changes.written += {{},
                           {.student = student,
                            .room = student == students[0] ? "A102" : "A101",
-                           .code = int(changes.written.size()) + 1}};
+                           .code = steps.startsWith("uncoded") ? 0 : int(changes.written.size()) + 1}};
     const qint64 first = saveClassExam(key, changes, ListDuty::All);
     ListChanges planned{.exam = changes.exam};  // for a class that sits it with others after all
     saveClassExam({kFirstYear, key.unit, key.column, {}, first}, planned, ListDuty::All);
@@ -1307,6 +1309,8 @@ class ExamWindows : public QObject {
     placeInRoom({retakes, {unit}}, {{failed[0], "1"}, {failed[1], "2"}}, {"A101"});
     type(failed.first(1), "KD02", 3);
     QCOMPARE(coming("KD02", failed), failed.last(1));
+    ListChanges unlisted;
+    hold(saveClassExam({kFirstYear, unit, "KD02"}, unlisted, ListDuty::All));
     QCOMPARE(coming("KD02", failed.first(1)), QStringList());
     QCOMPARE(coming("KD01", students), students.last(1));
     db().exec("delete from udeKhoaThi where ID < ?", {retakes});
@@ -1344,6 +1348,7 @@ class ExamWindows : public QObject {
     QTest::newRow("retakes in the round of the first sitting") << 1 << 1 << "moved" << "KD02";
     QTest::newRow("failed, in the same room") << 1 << 1 << "same room" << "KD01";
     QTest::newRow("retakes of those barred from the first sitting") << 1 << 0 << "barred" << "KD02";
+    QTest::newRow("their next retakes") << 1 << 1 << "barred" << "KD03";
     QTest::newRow("passed, in the right room") << 1 << 0 << "moved" << "KD01";
   }
   void marksOfARoundGoToTheSittingThatWasNext() {
@@ -1369,6 +1374,11 @@ class ExamWindows : public QObject {
                                  entry.retake = grades::Registration();
                                }}});
     }
+    if (column == "KD03")
+      db().exec(
+          "insert into udeCongThuc (mact, MaDiem, fMat, stt) select macongthuc, 'KD03', '0.0', 9 from "
+          "udeHocPhan where mahp = ?",
+          {unit});
     const qint64 id = addRound();
     if (round == "rooms") db().exec("update udeKhoaThi set TotNghiep = null where ID = ?", {id});
     const auto seat = [&](const QString& room) {
@@ -1377,7 +1387,7 @@ class ExamWindows : public QObject {
     if (round == "moved") seat("A102");
     if (round == "same room") seat("A101");
     if (failed == 1 || round == "moved")
-      type(students.first(2), "KD01", failed == 1 ? 2 : 8);  // the third is late
+      type(students.first(2), round == "barred" ? "KD02" : "KD01", failed == 1 ? 2 : 8);  // the third's late
     seat("A101");
     type(students.first(1), "KD02", 2);
     udeDiemNhapPhongThi window;

@@ -678,6 +678,8 @@ class Placement : public QObject {
     row("without a day", "round", kDayless, "", "KD01", true);
     row("without a day, marked", "round", kDayless, "KD01", "KD02", false);
     row("without a day, marked, then round", "KD01", kDayless, "KD01", "round", false);
+    row("without a day, barred from it, then round", "KD01", kDayless, "barred", "round", false);
+    row("his first retake after a ban, then round", "KD02", 7, "barred", "round", true);
     row("only rooms, then class", "rooms", 7, "", "KD01", false);
     row("class, then only rooms", "KD01", 7, "", "rooms", false);
   }
@@ -702,9 +704,17 @@ class Placement : public QObject {
       db().exec("update udeKhoaThi set ngaythi = ? where ID = ?", {kSmallSchoolDay.addDays(inDays), first});
     db().exec("insert into udeKhoaThiCT (maKT, mahs, mahp, SBD, phong) values (?, ?, ?, '1', 'A')",
               {first, students[0], unit});
-    if (!marked.isEmpty())
+    if (marked == "barred") {
+      db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 2), (?, ?, 4)",
+                {students[0], unit, students[0], unit});
+      db().exec(
+          "insert into udediem10101 (mahs, mahp, maheso, diem, lan) select mahs, ?, 'KD01', 4, 1 from "
+          "udeHoSoSV where mahs like ? and mahs <> ?",
+          {unit, kFirstYear + '%', students[0]});
+    } else if (!marked.isEmpty()) {
       db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, 4, ?)",
                 {students[0], unit, marked, marked.right(1).toInt()});
+    }
 
     const int free = seated ? 1 : 2;
     if (next.startsWith("KD")) {

@@ -151,7 +151,9 @@ class TestFormula : public QObject {
     // clang-format off
     QTest::newRow("worse retake")         << usual    << first + " KD02=1"                  << "KD00=3.6 KD01=2 KD02=1 KD97=3 KD98=6 KD99=3.6!";
     QTest::newRow("retake of a part")     << parted   << first + " KD12=7"                  << "KD00=6.6 KD01=2 KD02=7 KD12=7 KD97=6.6 KD98=6 KD99=3.6!";
-    QTest::newRow("final mark by hand")   << usual    << "KD00=5 KD01=2 KD02=7 KD98=6"      << "KD00=5 KD01=2 KD02=7 KD97=6.6 KD98=6 KD99=3.6!";
+    QTest::newRow("final mark by hand")   << usual    << "KD00=5 KD01=2 KD02=7 KD98=6"      << "KD00=5 KD01=2 KD02=7 KD97=6.6 KD98=6 KD99=3.6";
+    QTest::newRow("formula had no averages") << usual << "KD00=3.6 KD01=2 KD02=7 KD98=6"    << "KD00=6.6 KD01=2 KD02=7 KD97=6.6 KD98=6 KD99=3.6!";
+    QTest::newRow("formula had no tests") << usual    << "KD00=7 KD01=4 KD02=7"             << "KD00=7 KD01=4 KD02=7";
     QTest::newRow("the same on a sheet")  << usual    << "KD00=7 KD01=2 KD02=7 KD98=6 KD99=3.6" << "KD00=7 KD01=2 KD02=7 KD98=6 KD99=3.6";
     QTest::newRow("no exam")              << tested   << "KD98=7"                           << "KD00=7 KD98=7!";
     QTest::newRow("from a sheet")         << usual    << "KD00=8 KD01=7 KD98=6"             << "KD00=8 KD01=7 KD98=6";

@@ -492,12 +492,15 @@ class StoredFigures : public QObject {
     enter(1, "KD01", Lan::First, 2);
     QCOMPARE(judged(), "6.0 Đủ điều kiện dự thi, ; 6.0 Đủ điều kiện dự thi, Thi lại");
     QCOMPARE(taught.stored(0), "KD01=7 KDZZ0=4 KDZZ1=8");
-    QStringList finals;  // as lists for the next exam read them
-    for (const StudentMarks& student : loadMarks(taught.students.mid(0, 2), {.units = {taught.unit}})) {
-      const Mark final = GetDiemMon(student, taught.unit, MarkKind::Final);
-      finals += final.text() + final.result;
+    for (const bool archived : {true, false}) {
+      db().exec("update udeHoSoSV set luu = ? where mahs like ?", {archived, taught.classCode + "__"});
+      QStringList finals;  // as lists for the next exam and transcripts read them
+      for (const StudentMarks& student : loadMarks(taught.students.mid(0, 2), {.units = {taught.unit}})) {
+        const Mark final = GetDiemMon(student, taught.unit, MarkKind::Final);
+        finals += final.text() + final.result;
+      }
+      QCOMPARE(finals, (QStringList{"6.6", "3.6Thi lại"}));
     }
-    QCOMPARE(finals, (QStringList{"6.6", "3.6Thi lại"}));
     const auto statements = [&](int students) {
       const qint64 before = db().statementCount();
       loadMarks(taught.students.mid(0, students), {.units = {taught.unit}});
@@ -546,6 +549,27 @@ class StoredFigures : public QObject {
     QCOMPARE(taught.stored(2), "KD01=0 KD10=7 KDZZ0=5");
     const MarkBook book = loadMarks({brought});
     QCOMPARE(GetDiemMon(*book.find(brought), taught.unit, MarkKind::FirstAverage).number(), 7.0);
+  }
+
+  /// Short courses are computed, too. A final mark may have been lifted by the board: it stays, and is named.
+  void marksAreCorrectedOnTheWeb() {
+    const Taught course("KC03", "10203"), tested;
+    storeMarks(sheetOf(course), {{course.students[0], "KDZZ0", 6}, {course.students[0], "KD01", 8}});
+    db().exec("insert into udediem10203 (mahs, mahp, maheso, lan, diem) values (?, ?, 'KDZZ1', 4, 10)",
+              {course.students[0], course.unit});
+    QVERIFY(TinhLaiDiemLop(course.students, {course.unit}, false, nullptr, {}, true).isEmpty());
+    QCOMPARE(course.stored(0), "KD01=8 KD10=8 KD98=8 KD99=8 KDZZ0=6 KDZZ1=10");
+
+    db().exec("delete from udeCongThuc where mact = 'KC01' and MaDiem not in ('KD98', 'KD10')");
+    db().exec("update udeCongThuc set CongThuc = '[KD98]' where mact = 'KC01' and MaDiem = 'KD10'");
+    for (const int student : {0, 1}) storeMarks(sheetOf(tested), {{tested.students[student], "KD98", 8.5}});
+    db().exec("update udediem10101 set diem = 3.5 where mahs = ? and mahp = ? and maheso = 'KD98'",
+              {tested.students[0], tested.unit});
+    const auto kept = TinhLaiDiemLop(tested.students, {tested.unit}, false, nullptr, {}, true);
+    QCOMPARE(tested.stored(0), "KD10=8.5 KD98=3.5");
+    QCOMPARE(kept.size(), 1);
+    const QString name = one("select HoTen from udeHoSoSV where mahs = ?", {tested.students[0]});
+    QVERIFY2(kept[0].reason.endsWith(": " + name), qPrintable(kept[0].reason));
   }
 
   /// Pasted back beside a corrected mark, averages from the sheet's list would stand like typed ones. So

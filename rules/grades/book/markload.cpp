@@ -144,7 +144,7 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
 
 /// Marks as their sheets read them: without what earlier ones stored before the exam
 /// (`RowFormulas::leaveOutAwaited`) and the graduation marks that follow from it, and with what the formula
-/// makes of marks from the web. Of who is in the archive they stay as his papers tell them.
+/// makes of marks from the web.
 class AsOnSheets {
  public:
   explicit AsOnSheets(const MajorRules& rules) : rules_(rules) {}
@@ -157,7 +157,7 @@ class AsOnSheets {
         if (const FormulaSet* set = rules_.formulasOf(unit)) {
           const RowFormulas& ofUnit = formulas(set);
           if (ofUnit.leaveOutAwaited(rows) && isGraduationUnit(unit)) subjects += attemptOf(unit);
-          if (!student.archived && ofUnit.complete(rows, passMark)) judge(rows, ofUnit, regulation);
+          if (ofUnit.complete(rows, passMark)) judge(rows, ofUnit, regulation);
         }
     if (!subjects.isEmpty())
       std::erase_if(student.units["TN"],

@@ -4,18 +4,11 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/meantfor.h"
 #include "sql/columntexts.h"
 #include "widgets/progress.h"
 
 namespace grades {
-namespace {
-
-bool isElementary(const UnitSheet& sheet) {
-  const Category* kind = findCategory(sheet.formulaCode());
-  return kind && kind->weight == 1;
-}
-
-}  // namespace
 
 QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringList& units, bool withSetAside,
                                      int* changedMarks,
@@ -32,8 +25,10 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
     UnitSheet sheet(data, unit, {}, wanted);
     if (sheet.fault() == UnitSheet::Fault::BadFormula) failures.append({unit, {}, sheet.faultText()});
     if (sheet.columns().isEmpty()) continue;
-    const bool computes = !isElementary(sheet);
+    const bool computes = fromWeb || GetTrongSoTieuThuc(sheet.formulaCode()) != "1";  // elementary
+    const MarkColumn* final = sheet.columnOfWeight(Lan::Final);
     QHash<QString, QString> failed;
+    Remarks kept;
     for (const QString& student : std::as_const(wanted)) {
       ui::stillWorking();
       if (computes && withSetAside) sheet.recomputeFirstStudy(student, &failed);
@@ -41,12 +36,15 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
       if (computes && sheet.line(student).isRecomputed()) {
         audit += sheet.takeBackZeros(student);
         sheet.recompute(student, &failed, fromWeb);
+        if (fromWeb && final && final->isComputed() && sheet.typed(student).contains(final->key))
+          kept.insert(student, "khác điểm tính theo công thức");
       } else {
         sheet.storeResult(student);
       }
     }
     for (const auto& [component, reason] : failed.asKeyValueRange())
       failures.append({unit, component, reason});
+    for (const QString& line : linesOf(kept)) failures.append({unit, final->key, line});
   }
   const int changed = data.save();
   WriteAudit(audit);

@@ -21,7 +21,7 @@ struct FormulaFailure {
 /// and so do zeros for absences that today's rules allow. `withSetAside` includes the first attempts of units
 /// that are studied again. `changedMarks` takes the number of marks that changed or only got another result.
 /// With `isWanted`, not every unit is recomputed for every student. `fromWeb` as `UnitSheet::recompute` takes
-/// it.
+/// it: elementary formulas compute, too, and whose final mark differs from the marks beside it is named.
 QList<FormulaFailure> TinhLaiDiemLop(
     const QStringList& students, const QStringList& units, bool withSetAside, int* changedMarks = nullptr,
     const std::function<bool(const QString& student, const QString& unit)>& isWanted = {},

@@ -188,15 +188,15 @@ bool RowFormulas::keepsFinal(const Marks& before, const Marks& now, bool fromWeb
   const auto isAsBefore = [&](const QString& key) {
     return !before.contains(key) || markOf(now, key) == markOf(before, key);
   };
-  const bool lacksTests = !mean_.component.isEmpty() && !now.contains(mean_.component);
-  return lacksTests || (fromWeb && isAsBefore(mean_.component) && std::ranges::all_of(averages, isAsBefore));
+  return lacksTests(now) ||
+         (fromWeb && isAsBefore(mean_.component) && std::ranges::all_of(averages, isAsBefore));
 }
 
 bool RowFormulas::leaveOutTakenBack(Marks& marks) const {
   const auto final = markOf(marks, keyOf(Lan::Final));
   // What stands without the mean of the tests was brought along.
-  const bool hasMean = mean_.component.isEmpty() || marks.contains(mean_.component);
-  if (!final || !hasMean || !awaitsExam(marks) || !equalsAverage(*final, marks) || !isMade(*final, marks))
+  if (!final || lacksTests(marks) || !awaitsExam(marks) || !equalsAverage(*final, marks) ||
+      !isMade(*final, marks))
     return false;
   for (const int lan : {Lan::FirstAverage, Lan::AfterRetake, Lan::Final}) marks.remove(keyOf(lan));
   return true;
@@ -205,13 +205,14 @@ bool RowFormulas::leaveOutTakenBack(Marks& marks) const {
 bool RowFormulas::complete(UnitMarks& rows, double passMark) const {
   if (isComplete(rows) || std::ranges::find(rows, kExemptResult, &MarkRow::result) != rows.end())
     return false;
+  const bool hasPassed = GetDiemMon(rows, MarkKind::Final).passes();
   const Marks stored = marksIn(rows);
   Marks made = stored;
   recompute(made, passMark);
   const auto final = markOf(stored, keyOf(Lan::Final));
   const bool isOld = final && isOfFirstSitting(*final, made);
-  // Beside its first average any other final mark tells of a row that was complete.
-  const bool stands = final && !isOld && markOf(stored, keyOf(Lan::FirstAverage));
+  // Without tests, or beside its first average, any other final mark tells of a row that was complete.
+  const bool stands = final && !isOld && (lacksTests(made) || markOf(stored, keyOf(Lan::FirstAverage)));
   bool isJudgedAnew = false;
   for (const FormulaRow& column : set_.rows) {
     const auto before = markOf(stored, column.component), mark = markOf(made, column.component);
@@ -230,7 +231,7 @@ bool RowFormulas::complete(UnitMarks& rows, double passMark) const {
                       .value = mark,
                       .computed = column.isComputed()});
   }
-  return isJudgedAnew;
+  return isJudgedAnew && !hasPassed;
 }
 
 bool RowFormulas::isOfFirstSitting(double final, Marks made) const {
@@ -390,6 +391,10 @@ QString RowFormulas::keyOf(double weight) const {
 bool RowFormulas::hasTests(const Marks& marks) const {
   return std::any_of(marks.keyBegin(), marks.keyEnd(),
                      [](const QString& key) { return testCoefficient(key) > 0; });
+}
+
+bool RowFormulas::lacksTests(const Marks& marks) const {
+  return !mean_.component.isEmpty() && !marks.contains(mean_.component);
 }
 
 bool RowFormulas::hasTypedMark(const Marks& marks) const {

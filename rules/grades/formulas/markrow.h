@@ -63,7 +63,7 @@ class RowFormulas {
   bool leaveOutTakenBack(Marks& marks) const;
   /// From the web come tests and exams alone, also of retakes. Puts beside a student's rows what the formula
   /// makes of them, and gives whether that has a result which isn't stored. Marks from a sheet stay as they
-  /// are.
+  /// are, and a pass stays one.
   bool complete(UnitMarks& rows, double passMark) const;
 
   /// The first average and the final mark as far as the formula doesn't make them of the row's other marks:
@@ -95,6 +95,7 @@ class RowFormulas {
   QStringList partsIn(const FormulaRow& exam) const;
   bool hasTypedMark(const Marks& marks) const;
   bool hasTests(const Marks& marks) const;
+  bool lacksTests(const Marks& marks) const;  ///< the mean of those that the formula counts
   bool isWhole(const Step& step, const Marks& marks) const;
   QStringList wholeMarks(const Marks& marks) const;
   bool isSat(int sitting, const Marks& marks) const;

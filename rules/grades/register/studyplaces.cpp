@@ -8,7 +8,7 @@
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/book/openunits.h"
-#include "rules/grades/entry/marktable.h"
+#include "rules/grades/entry/unitsheet.h"
 #include "rules/grades/register/retakes.h"
 #include "rules/grades/register/studyregister.h"
 #include "rules/grades/register/studyterms.h"
@@ -217,9 +217,14 @@ QStringList haveMissedExam(const QString& unit, QStringList students, const QStr
                            const QString& from) {
   LatestStudy study{unit, StudyRegister(students, unit), MarkRows(students, {unit})};
   const MarkBook book = loadMarks(students);
+  const UnitSheet sheet(unit, {}, students);
+  const auto owesExam = [&](const StudentMarks& student) {
+    return student.process.value(unit).state == Process::Deferred &&
+           !sheet.line(student.code).verdict.outcomeText.startsWith("Học lại (");
+  };
   students.removeIf([&](const QString& student) {
     const StudentMarks* loaded = book.find(student);
-    return !loaded || loaded->process.value(unit).state == Process::Deferred ||
+    return !loaded || owesExam(*loaded) ||
            GetDiemMon(study.marks.rows(student, unit), MarkKind::Final, false).value;
   });
   if (students.isEmpty()) return {};
@@ -227,10 +232,11 @@ QStringList haveMissedExam(const QString& unit, QStringList students, const QStr
   study.readGroups(students, owner, from);
   study.readClasses(students);
   const auto awaits = [&](const StudentMarks& student) {
-    int term = 0;
-    for (const PlannedUnit& planned : student.rules->plan)
-      if (planned.course.code == unit) term = planned.term;
-    return awaitsExam(student, unit) && (isGroup(owner) || !isBefore(termOfClass(student.code, term), next));
+    const auto isEarlier = [&](const PlannedUnit& planned) {
+      return planned.course.code == unit && isBefore(termOfClass(student.code, planned.term), next);
+    };
+    return awaitsExam(student, unit) &&
+           (isGroup(owner) || std::ranges::none_of(student.rules->plan, isEarlier));
   };
   students.removeIf([&](const QString& student) {
     const bool withClass = !study.last.contains(student) && !study.entries.entry(student, unit).restudy &&

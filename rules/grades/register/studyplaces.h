@@ -57,7 +57,8 @@ QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& studen
 ///   of a later term.
 /// - Anybody else has if the place is of a later term than that study, or a group that began after his last
 ///   one had ended.
-/// - Nobody has who owes the exam as "C": it was deferred, or he came after his class's.
+/// - Nobody has who owes the exam as "C": it was deferred, or he came after his class's. But he has if he
+///   missed too much to sit it.
 ///
 /// `from` is the group that they leave for the place.
 QStringList haveMissedExam(const QString& unit, QStringList students, const QString& owner,

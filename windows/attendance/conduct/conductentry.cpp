@@ -111,7 +111,8 @@ RL_NhapDiem::RL_NhapDiem(const TreeChoice& theClass)
   connect(grid_, &grid::Grid::changed, this, &RL_NhapDiem::cellChanged);
   connect(grid_, &grid::Grid::changesFinished, this, &RL_NhapDiem::SavediemCell);
   tellStoredAtOnce(*grid_);
-  listYears(class_, {}, grades::conductRefusal(kCommand, class_, 0).isEmpty());
+  grid_->setEditable(grades::conductRefusal(kCommand, class_, 0).isEmpty());
+  listYears(class_);
   listRanks(class_);
   safely([this] { LoaddiemRenLuyen(); });
 }
@@ -236,7 +237,7 @@ void RL_NhapDiem::SavediemCell() {
 // --- Tools
 
 void RL_NhapDiem::requireEntry() const {
-  if (const QString missing = missingChoice(); !missing.isEmpty()) throw Refusal(missing);
+  if (unchosen()) throw Refusal(termText());
   if (term_ == 0) throw Refusal("Học kỳ này không thuộc khóa học của lớp.");
   if (const QString reason = grades::conductRefusal(kCommand, class_, term_); !reason.isEmpty())
     throw Refusal(reason);

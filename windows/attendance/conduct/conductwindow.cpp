@@ -34,7 +34,7 @@ void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
   connect(years_, &ui::ComboList::chosen, this, [this] { running_.clear(); });
   // Keys pass one term on the way to the other: the year follows each until the user goes on to the list.
   connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* now) {
-    if (now == grid_ && missingChoice().isEmpty()) running_.clear();
+    if (now == grid_ && !unchosen()) running_.clear();
   });
   for (ui::ComboList* list : {years_, digits_})
     connect(list, &ui::ComboList::picked, this, qOverload<>(&QWidget::setFocus));
@@ -44,7 +44,7 @@ void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
   termLabel_->setStyleSheet("font-weight: bold");
 }
 
-void ConductWindow::listYears(const QString& code, const QString& wanted, bool forEntry) {
+void ConductWindow::listYears(const QString& code, const QString& wanted) {
   code_ = code;
   if (!wanted.isEmpty()) chosen_ = wanted;
   const bool isClass = code.size() >= kClassCode;
@@ -55,7 +55,7 @@ void ConductWindow::listYears(const QString& code, const QString& wanted, bool f
   if (term.isEmpty() || term.left(kYearAndTerm) > running.left(kYearAndTerm)) term = running;
   if (isClass) {
     const auto termOn = [&](auto& plan) { return std::max(1, std::min(GetHocKyLop(plan, code), terms)); };
-    if (forEntry && (running.isEmpty() || termOn(term) < termOn(running))) {
+    if (grid_->isEditable() && (running.isEmpty() || termOn(term) < termOn(running))) {
       running_ = running;
       return showTermState();
     }
@@ -75,13 +75,12 @@ int ConductWindow::termOf(const QString& code) const {
   return term > GetSoHocKyNganh(code) ? 0 : term;
 }
 
-QString ConductWindow::missingChoice() const {
-  return digits_->currentIndex() < 0 ? "Chọn học kỳ" : years_->currentIndex() < 0 ? "Chọn năm học" : "";
+QWidget* ConductWindow::unchosen() const {
+  return digits_->currentIndex() < 0 ? digits_ : years_->currentIndex() < 0 ? years_ : nullptr;
 }
 
 QString ConductWindow::termText() const {
-  const QString missing = missingChoice();
-  if (!missing.isEmpty()) return missing;
+  if (unchosen()) return unchosen() == digits_ ? "Chọn học kỳ" : "Chọn năm học";
   return "Học kỳ: " + digits_->current().text + " - Năm học: " + years_->current().text;
 }
 
@@ -93,15 +92,13 @@ void ConductWindow::openSheet() {
 }
 
 void ConductWindow::showTermState() {
-  setFocusProxy(digits_->currentIndex() < 0  ? digits_
-                : years_->currentIndex() < 0 ? years_
-                                             : static_cast<QWidget*>(grid_));
+  setFocusProxy(unchosen() ? unchosen() : grid_);
   const int term = GetHocKyLop(years_->currentKey() + digits_->currentKey(), code_);
-  termLabel_->setText(code_.size() < kClassCode    ? QString()
-                      : !missingChoice().isEmpty() ? missingChoice()
-                      : term == 0                  ? "Chưa bắt đầu"
-                      : termOf(code_) == 0         ? "Đã kết thúc"
-                                                   : "Học kỳ: " + QString::number(term));
+  termLabel_->setText(code_.size() < kClassCode ? QString()
+                      : unchosen()              ? termText()
+                      : term == 0               ? "Chưa bắt đầu"
+                      : termOf(code_) == 0      ? "Đã kết thúc"
+                                                : "Học kỳ: " + QString::number(term));
 }
 
 void ConductWindow::makeRankList(const char* column) {

@@ -15,14 +15,14 @@ class ConductWindow : public StudentListWindow {
   void makeTermLists(const std::function<void()>& chosen);
   /// Offers the school years of a class, or those around this one for a major, and opens a term in which the
   /// class studies: the last one that was `wanted`, "20251", or that the user has chosen in this window.
-  /// Without any it is the running one, and in its first two months the last one; where points are entered,
-  /// the user chooses between these, and also where no plan tells the term.
-  void listYears(const QString& code, const QString& wanted = {}, bool forEntry = false);
-  /// "Chọn học kỳ", until there is a choice.
-  QString missingChoice() const;
+  /// Without any it is the running one, and in its first two months the last one; who can type in the list
+  /// chooses between these, and also where no plan tells the term.
+  void listYears(const QString& code, const QString& wanted = {});
+  /// The list in which the user has yet to choose.
+  QWidget* unchosen() const;
   /// The number of the chosen term for a class or a student; 0 before and after the course.
   int termOf(const QString& code) const;
-  /// "Học kỳ: 1 - Năm học: 2025 - 2026"
+  /// "Học kỳ: 1 - Năm học: 2025 - 2026", or "Chọn học kỳ" until there is a choice.
   QString termText() const;
   /// Opens the assessment sheet of the current student in the chosen term.
   void openSheet();

@@ -385,8 +385,8 @@ std::optional<bool> TaoKhoathi::beginsNext(const exams::ListChanges& changes) co
   const QString loss = QString("%1 người bị bỏ ra sẽ mất chỗ thi.\n").arg(leaving.size());
   if (!mayBeNext || sitters == 0 || exam.date > sys::today()) {
     // Until it has taken place, an exam has one list.
-    const bool isSplit =
-        sitters > 1 && stored.date > sys::today() && (isMoved || 2 * leaving.size() >= shown);
+    const bool isToCome = stored.date > sys::today() || !stored.date.isValid();
+    const bool isSplit = sitters > 1 && isToCome && (isMoved || 2 * leaving.size() >= shown);
     if (isSplit && !AskLoss(exams::titleOf(stored) + '\n' + loss + "Vẫn lưu danh sách này?")) return {};
     return false;
   }

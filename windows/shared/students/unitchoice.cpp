@@ -20,11 +20,11 @@ UnitChoice::UnitChoice(ui::ComboList* terms, ui::ComboList* units) : terms(terms
 void UnitChoice::setClass(const QString& classCode, const ui::ComboItems& more) {
   class_ = classCode;
   more_ = more;
-  const QString running = plans::planAt(sys::today()).code.left(kYearAndTerm);
-  const QStringList taught = GetLopGVDay(classCode, running);
+  const QStringList taught = GetLopGVDay(classCode, sys::today());
   onlyUnit_ = taught.size() == 1 ? taught.first() : QString();
   terms->setItems(FillNamKy(classCode));
-  if (!(chosenTerm_ && terms->selectKey(*chosenTerm_)) && !terms->selectKey(running))
+  if (!(chosenTerm_ && terms->selectKey(*chosenTerm_)) &&
+      !terms->selectKey(plans::planAt(sys::today()).code.left(kYearAndTerm)))
     terms->setCurrentIndex(0);
   units->setHeader(unitListCaptions(classCode));
   listUnits();

@@ -10,8 +10,8 @@ class UnitChoice {
   UnitChoice(ui::ComboList* terms, ui::ComboList* units);
 
   /// Begins with the running term. `more` stand behind the units of every term. The one without a key stands
-  /// for all and is chosen; where there is none, the only unit that the user teaches in the class this term.
-  /// Whoever may mean another one chooses it himself.
+  /// for all and is chosen; where there is none, the only unit that the user teaches in the class by plans
+  /// that run today. Whoever may mean another one chooses it himself.
   void setClass(const QString& classCode, const ui::ComboItems& more = {});
   /// After the user chose a term: lists its units.
   void termChosen();
