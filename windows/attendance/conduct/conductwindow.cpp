@@ -33,7 +33,7 @@ void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
   });
   connect(years_, &ui::ComboList::chosen, this, [this] { running_.clear(); });
   // Keys pass one term on the way to the other: the year follows each until the user goes on to the list.
-  connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* now) {
+  connect(qApp, &QApplication::focusChanged, &alive_, [this](const QWidget*, const QWidget* now) {
     if (now == grid_ && !unchosen()) running_.clear();
   });
   for (ui::ComboList* list : {years_, digits_})

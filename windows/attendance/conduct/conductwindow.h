@@ -45,4 +45,5 @@ class ConductWindow : public StudentListWindow {
   QString code_, chosen_;
   QString running_;  ///< the plan, while the user chooses between its term and the last one
   const char* rankColumn_ = "";
+  QObject alive_;  ///< closing the window moves the focus once more
 };
