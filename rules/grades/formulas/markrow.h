@@ -99,8 +99,8 @@ class RowFormulas {
   bool isWhole(const Step& step, const Marks& marks) const;
   QStringList wholeMarks(const Marks& marks) const;
   bool isSat(int sitting, const Marks& marks) const;
-  Marks computed(Marks marks, double passMark) const;     ///< with the averages that the formula makes
-  bool isComplete(const UnitMarks& rows) const;           ///< has these already; quickly told
+  Marks computed(Marks marks, double passMark) const;  ///< with the averages that the formula makes
+  bool isComplete(const UnitMarks& rows) const;        ///< has these already; quickly told
   /// Made by the formula, without a later retake.
   bool isOfFirstSitting(double final, const Marks& stored, Marks made) const;
   bool awaitsExam(const Marks& marks) const;  ///< the unit has one, and the row no mark of a sitting
