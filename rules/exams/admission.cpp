@@ -51,8 +51,9 @@ class MarksSoFar {
       }
   }
 
-  /// That of the mark which came after so many of his study, or of his next one. A ban took him the first.
-  int sitting(const QString& student, int marksBehind = grades::Lan::Third) const {
+  /// Which one his next mark is for, or the one that he got after so many others of his study. Who was barred
+  /// from the first begins with the second.
+  int sitting(const QString& student, int marksBehind = INT_MAX) const {
     const grades::Marks marks = sheet_.lines.value(student).marks;
     int last = int(wereBarred_.contains(student));
     for (const grades::MarkColumn& column : sheet_.columns) {
@@ -185,9 +186,12 @@ void Admission::askOtherExams(qint64 exam, const QString& column) {
 void Admission::askRegister(const QString& column) {
   const QString unit = inRegister(subject_);
   const grades::StudyRegister entries(students_);
+  QSet<QString> banned = grades::bannedFrom(unit, students_, entries);
   QStringList deferred;
   for (const QString& student : students_) {
     const Process state = entries.entry(student, unit).state;
+    // He sits the retake as his second, and doesn't come back into the first exam.
+    if (state == Process::Banned && sittingOf(column) == grades::Lan::First) banned += student;
     if (state == Process::Exempt) leftOut_.insert(student, "Được miễn " + name_);
     if (state == Process::Deferred && !isRetake(column) && kind_ != Kind::RoomsOnly) deferred += student;
   }
@@ -195,7 +199,7 @@ void Admission::askRegister(const QString& column) {
   for (const QString& student : std::as_const(deferred))
     if (marks.sitting(student) == grades::Lan::First)
       remarks_.insert(student, "Vẫn có trong danh sách dù hoãn thi " + name_);
-  for (const QString& student : grades::bannedFrom(unit, students_, entries))
+  for (const QString& student : std::as_const(banned))
     leaveOut(student, "Không dự thi vì bị cấm thi " + name_);
 }
 

@@ -13,7 +13,7 @@ enum class Kind : quint8;  // of an exam (rounds.h)
 /// - who is exempt from the subject;
 /// - who doesn't have it: it is general education, or another major's in the graduation exam;
 /// - in a round, whose class has another unit of the same name;
-/// - who is banned, unless he is registered for a retake;
+/// - who is banned, unless he is registered for a retake, and this is no list for the first sitting;
 /// - who is archived and gets no marks any more;
 /// - who was registered for a retake, and passes after all or has passed another;
 /// - in a round to come, who has failed the last retake that there is;

@@ -60,13 +60,30 @@ void deferMissedExams(const DaysOfLeaving& left, const QString& command) {
   const sql::Lock lock(db(), "study register");
   requireRight(command, Right::Edit);
   lockMarks(left.keys());
+  const QHash<QString, QStringList> missed = missedExams(left);
   QList<RegisterChange> changes;
-  for (const auto& [student, units] : missedExams(left).asKeyValueRange())
+  for (const auto& [student, units] : missed.asKeyValueRange())
     for (const QString& unit : units)
       changes.append({student, unit, [](RegisterEntry& entry) {
                         entry.state = entry.before = Process::Deferred;
                         entry.restudy.reset();
                       }});
+  // Teachers take the roll until the office knows, and he would be barred from the exam.
+  for (const sql::Row row : StudentRows(
+           missed.keys(), "select mahs, mahp, ngay, Loai, SoTietVang from udeDiemdanh where mahs %1")) {
+    const QString student = row.text(0).trimmed(), roll = row.text(1).trimmed();
+    const QDate since = left.value(student);
+    if (!since.isValid() || row.date(2) < since ||
+        !missed.value(student).contains(roll.left(kCourseUnitCode)))
+      continue;
+    Absences away;
+    for (const AbsenceKind& kind : kAbsenceKinds)
+      if (row.text(3).trimmed() == QLatin1String(kind.code)) away.*kind.count = row.integer(4);
+    changes.append({student, roll, [away](RegisterEntry& entry) {
+                      entry.absences = entry.absences - away;
+                      entry.missedBefore = entry.missedBefore - away;
+                    }});
+  }
   saveRegister(changes);
   transaction.commit();
 }

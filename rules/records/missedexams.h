@@ -17,7 +17,8 @@ DaysOfLeaving daysOfLeaving(const QStringList& students);
 /// the exam or a final one, an exemption or a ban, or which he studies again for another reason; and who is
 /// still archived.
 QHash<QString, QStringList> missedExams(const DaysOfLeaving& left);
-/// Takes back what he was registered to study again. `command` is the one that brought the students back.
+/// Takes back what he was registered to study again, and lessons that he missed since that day. `command` is
+/// the one that brought the students back.
 void deferMissedExams(const DaysOfLeaving& left, const QString& command);
 
 }  // namespace records

@@ -190,11 +190,10 @@ Table TKNamDaoTao(const SummaryRequest& request) {
 }
 
 Table byClassification(const SummaryRequest& request,
-                       const std::function<Told(const grades::StudentMarks&)>& told) {
+                       const std::function<QString(const grades::StudentMarks&)>& rankOf) {
   const QList<Category> labels = classificationLabels();
   Table table = spread(
-      request, tallyResults(request, [&](const grades::StudentMarks& student) { return told(student).rank; }),
-      [&](const QStringList& values, FoundColumns& found) -> QString {
+      request, tallyResults(request, rankOf), [&](const QStringList& values, FoundColumns& found) -> QString {
         const Category label = labelOf(labels, values[0]);
         return label.code.isEmpty() ? kUnknown : found.use(label.code, {countColumn(label.code, label.name)});
       });
@@ -203,20 +202,20 @@ Table byClassification(const SummaryRequest& request,
 }
 
 Table TKXepLoaiKy(const SummaryRequest& request) {
-  return byClassification(request,
-                          [&](const grades::StudentMarks& student) { return toldOfTerm(student, request); });
+  return byClassification(
+      request, [&](const grades::StudentMarks& student) { return toldOfTerm(student, request).rank; });
 }
 
 /// Whoever still studies has the rank of the terms behind him. The calendar doesn't tell these: some classes
 /// begin in March.
-Told toldSoFar(const grades::StudentMarks& student) {
-  Told told = toldOf(student, Period::all());
-  if (student.archived || student.rules->plan.isEmpty()) return told;
-  for (int term = student.rules->plan.last().term; term > 0 && told.rank.isEmpty(); --term)
-    told.rank = resultOf(student, Period::upTo(term)).rank.name;
-  return told;
+QString rankSoFar(const grades::StudentMarks& student) {
+  QString rank = toldOf(student, Period::all()).rank;
+  if (student.archived || student.rules->plan.isEmpty()) return rank;
+  for (int term = student.rules->plan.last().term; term > 0 && rank.isEmpty(); --term)
+    rank = resultOf(student, Period::upTo(term)).rank.name;
+  return rank;
 }
-Table TKXepLoaiTichLuy(const SummaryRequest& request) { return byClassification(request, toldSoFar); }
+Table TKXepLoaiTichLuy(const SummaryRequest& request) { return byClassification(request, rankSoFar); }
 
 /// Goes on, is warned, has to leave, or has no result.
 QString standingColumn(const QString& result, const grades::GradeOptions& options) {

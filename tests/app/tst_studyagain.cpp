@@ -825,14 +825,17 @@ class StudyAgain : public QObject {
   void whoWasBarredBeforeAnyMarkBeginsAnew_data() {
     QTest::addColumn<bool>("byHand");
     QTest::addColumn<bool>("inGroup");
+    QTest::addColumn<bool>("isDeferred");
     for (const bool byHand : {true, false})
       for (const bool inGroup : {true, false})
         QTest::addRow("%s, in a %s", byHand ? "by hand" : "by absences", inGroup ? "group" : "class")
-            << byHand << inGroup;
+            << byHand << inGroup << false;
+    QTest::newRow("by absences, though his exam was deferred") << false << false << true;
   }
   void whoWasBarredBeforeAnyMarkBeginsAnew() {
     QFETCH(bool, byHand);
     QFETCH(bool, inGroup);
+    QFETCH(bool, isDeferred);
     const Finished taught;
     const QString student = taught.students[1];
     grades::storeMarks(taught.sheetOf(taught.classCode), {{student, "KD98", {}}, {student, "KD01", {}}});
@@ -844,6 +847,9 @@ class StudyAgain : public QObject {
     else
       attendance::storeRoll({inGroup ? taught.lastYears : taught.classCode, taught.unit},
                             {{student, {.day = kSmallSchoolDay}, attendance::Missed{90, false}, {}}});
+    if (isDeferred)
+      grades::saveRegister({{student, taught.unit,
+                             [](grades::RegisterEntry& entry) { entry.state = grades::Process::Deferred; }}});
     QVERIFY_THROWS_EXCEPTION(grades::FinishedBefore,
                              catalog::Nhom_DangKy(taught.group, {student}, undecided));
     if (inGroup) {

@@ -51,7 +51,8 @@ struct Model {
     return last > 0 && last < years.value(next);
   }
   void study(const QString& place, bool again = true) {
-    const bool ends = registered ? now.hasSat() : !now.isEmpty();
+    const bool awaitsExam = !place.isEmpty() && state == grades::Process::Deferred;
+    const bool ends = now.hasSat() || (!registered && !now.isEmpty() && !awaitsExam);
     const bool anew = again && (ends || isLate(place));
     came = anew ? !place.isEmpty() : came && (place.isEmpty() || !places.isEmpty());
     if (anew) {
@@ -65,8 +66,7 @@ struct Model {
     registered |= anew || place.isEmpty();
   }
   void joinGroup(const QString& group, bool again) {
-    const bool awaitsExam = !registered && !now.hasSat() && state == grades::Process::Deferred;
-    study(group, again && !awaitsExam);
+    study(group, again);
     groups += group;
     places.removeIf(isClass);
     if (registered) places += group;

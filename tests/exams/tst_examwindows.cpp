@@ -1389,7 +1389,7 @@ class ExamWindows : public QObject {
     if (failed == 1 || round == "moved")
       type(students.first(2), round == "barred" ? "KD02" : "KD01", failed == 1 ? 2 : 8);  // the third's late
     seat("A101");
-    type(students.first(1), "KD02", 2);
+    if (round != "barred") type(students.first(1), "KD02", 2);
     udeDiemNhapPhongThi window;
     open(window);
     pick(window, "cboKhoa", "Thi thử");

@@ -680,6 +680,7 @@ class Placement : public QObject {
     row("without a day, marked, then round", "KD01", kDayless, "KD01", "round", false);
     row("without a day, barred from it, then round", "KD01", kDayless, "barred", "round", false);
     row("his first retake after a ban, then round", "KD02", 7, "barred", "round", true);
+    row("the same in a round, then the first exam's list", "round", 7, "barred", "KD01", true);
     row("only rooms, then class", "rooms", 7, "", "KD01", false);
     row("class, then only rooms", "KD01", 7, "", "rooms", false);
   }

@@ -421,9 +421,16 @@ class Registers : public QObject {
             "? or "
             "lan <> 100)",
             {students[0], students[1], unit, marked});
-      for (const QString& student : students)
+      for (const QString& student : students) {
         db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 0), (?, ?, 2)",
                   {student, exempt, student, banned});
+        // One lesson before he left; then the roll was still taken.
+        db().exec("insert into udeMienThi (mahs, mahp, vangLTK) values (?, ?, 92)", {student, sentAgain});
+        db().exec(
+            "insert into udeDiemdanh (mahs, mahp, ngay, Loai, SoTietVang) values (?, ?, '2024-09-30', 'KLT', "
+            "2), (?, ?, '2024-10-01', 'KLT', 90)",
+            {student, sentAgain, student, sentAgain});
+      }
       const QString tests = "udediem10101 where mahs like '1010%' and mahp = ?";
       const int tested = count(tests, {sentAgain});
       for (const QString& unit : {failed, sentAgain})
@@ -470,6 +477,7 @@ class Registers : public QObject {
       const bool isTakenBack = deferred.contains(sentAgain);
       QCOMPARE(count("udeMienThi where Loai = 3 and len(mahp) = 7"), isTakenBack ? 2 : 4);
       QCOMPARE(count(tests, {sentAgain}) == tested, isTakenBack);
+      QCOMPARE(count("udeMienThi where Loai = 1 and vangLTK = 2"), isTakenBack ? 2 : 0);
     }
   }
 

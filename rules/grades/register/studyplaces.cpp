@@ -8,7 +8,7 @@
 #include "rules/common/persons/meantfor.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/book/openunits.h"
-#include "rules/grades/entry/marktable.h"
+#include "rules/grades/entry/unitsheet.h"
 #include "rules/grades/register/retakes.h"
 #include "rules/grades/register/studyregister.h"
 #include "rules/grades/register/studyterms.h"
@@ -213,13 +213,20 @@ QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& studen
   return fellows;
 }
 
-QStringList haveMissedExam(const QString& unit, QStringList students, const QString& owner,
-                           const QString& from) {
+QStringList haveMissedExam(const QString& unit, const MarkBook& book, QStringList students,
+                           const QString& owner, const QString& from) {
   LatestStudy study{unit, StudyRegister(students, unit), MarkRows(students, {unit})};
-  const MarkBook book = loadMarks(students);
+  QStringList owing;
+  for (const StudentMarks& student : book)
+    if (student.process.value(unit).state == Process::Deferred) owing += student.code;
+  if (!owing.isEmpty()) {
+    const UnitSheet sheet(unit, {}, owing);
+    owing.removeIf([&](const QString& student) {
+      return sheet.line(student).verdict.outcomeText.startsWith("Học lại (");
+    });
+  }
   students.removeIf([&](const QString& student) {
-    const StudentMarks* loaded = book.find(student);
-    return !loaded || loaded->process.value(unit).state == Process::Deferred ||
+    return !book.find(student) || owing.contains(student) ||
            GetDiemMon(study.marks.rows(student, unit), MarkKind::Final, false).value;
   });
   if (students.isEmpty()) return {};
@@ -227,10 +234,11 @@ QStringList haveMissedExam(const QString& unit, QStringList students, const QStr
   study.readGroups(students, owner, from);
   study.readClasses(students);
   const auto awaits = [&](const StudentMarks& student) {
-    int term = 0;
-    for (const PlannedUnit& planned : student.rules->plan)
-      if (planned.course.code == unit) term = planned.term;
-    return awaitsExam(student, unit) && (isGroup(owner) || !isBefore(termOfClass(student.code, term), next));
+    const auto isEarlier = [&](const PlannedUnit& planned) {
+      return planned.course.code == unit && isBefore(termOfClass(student.code, planned.term), next);
+    };
+    return awaitsExam(student, unit) &&
+           (isGroup(owner) || std::ranges::none_of(student.rules->plan, isEarlier));
   };
   students.removeIf([&](const QString& student) {
     const bool withClass = !study.last.contains(student) && !study.entries.entry(student, unit).restudy &&
@@ -292,8 +300,9 @@ void joinGroup(const QString& group, const QStringList& students, const StudiesA
                const QString& from) {
   const QString unit = group.left(kCourseUnitCode);
   QStringList undecided, again, sittingAgain;
-  const QStringList missed = haveMissedExam(unit, students, group, from);
-  QStringList finished = haveFinished(students, unit) + missed;
+  const MarkBook book = loadMarks(students);
+  const QStringList missed = haveMissedExam(unit, book, students, group, from);
+  QStringList finished = haveFinished(book, unit) + missed;
   finished.removeDuplicates();
   for (const QString& student : std::as_const(finished))
     if (decided && !decided->contains(student))

@@ -9,6 +9,7 @@
 
 namespace grades {
 
+class MarkBook;
 struct StudentMarks;
 
 /// Whether those who have finished a unit study it again in the group that they join, by student. Without it
@@ -57,11 +58,12 @@ QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& studen
 ///   of a later term.
 /// - Anybody else has if the place is of a later term than that study, or a group that began after his last
 ///   one had ended.
-/// - Nobody has who owes the exam as "C": it was deferred, or he came after his class's.
+/// - Nobody has who owes the exam as "C": it was deferred, or he came after his class's. But he has if he
+///   missed too much to sit it.
 ///
 /// `from` is the group that they leave for the place.
-QStringList haveMissedExam(const QString& unit, QStringList students, const QString& owner,
-                           const QString& from = {});
+QStringList haveMissedExam(const QString& unit, const MarkBook& book, QStringList students,
+                           const QString& owner, const QString& from = {});
 
 /// How often he has sat the unit's exam in the study that he is in.
 int sittingsOf(const StudentMarks& student, const QString& unit);

@@ -193,10 +193,8 @@ ColumnChoice withOwners(const QList<QStringList>& rows, const ColumnChoice& colu
   const Clues clues(rows, chosen, destination);
   for (const Clue& clue : clues.codes + clues.studentNumbers + clues.names) {
     const grid::Column& column = clue.index.column();
-    const auto isChosen = [&](const QString& key) {
-      return key.compare(column.key, Qt::CaseInsensitive) == 0;
-    };
-    if (column.hidden || std::ranges::any_of(chosen, isChosen)) continue;
+    const qsizetype before = chosen.indexOf(column.key);
+    if (column.hidden || (before >= 0 && !clue.feed.takes(before))) continue;
     for (const qsizetype from : QList{clue.feed.from} + clue.feed.more)
       if (chosen[from].isEmpty() || isNumber(chosen[from])) chosen[from] = column.key;
   }
