@@ -150,8 +150,9 @@ void DangKyHocLai(const MarkEntry& entry, QStringList students) {
   storeOnlyFor(Purpose::Study, students);
   QStringList known = codesOf(LoadDanhSachHocLai(entry.owner, entry.unit));
   const QHash<QString, StudyPlaces> places = placesOf(entry.unit, students);
+  const MarkBook book = loadMarks(students);
   const QStringList finished =
-      haveFinished(students, entry.unit) + haveMissedExam(entry.unit, students, entry.owner);
+      haveFinished(book, entry.unit) + haveMissedExam(entry.unit, book, students, entry.owner);
   QList<sql::Params> rows;
   QStringList again;
   for (const QString& student : std::as_const(students)) {

@@ -52,7 +52,7 @@ Missed whoMissedExams(const MarkBook& book) {
     for (const QString& unit : openUnitsOf(student))
       if (studiesAgain(student, unit)) missed[unit] += student.code;
   for (auto [unit, students] : missed.asKeyValueRange())
-    students = haveMissedExam(unit, students, students.first().left(kClassCode));
+    students = haveMissedExam(unit, book, students, students.first().left(kClassCode));
   return missed;
 }
 

@@ -153,6 +153,9 @@ class TestFormula : public QObject {
     QTest::newRow("retake of a part")     << parted   << first + " KD12=7"                  << "KD00=6.6 KD01=2 KD02=7 KD12=7 KD97=6.6 KD98=6 KD99=3.6!";
     QTest::newRow("final mark by hand")   << usual    << "KD00=5 KD01=2 KD02=7 KD98=6"      << "KD00=5 KD01=2 KD02=7 KD97=6.6 KD98=6 KD99=3.6";
     QTest::newRow("formula had no averages") << usual << "KD00=3.6 KD01=2 KD02=7 KD98=6"    << "KD00=6.6 KD01=2 KD02=7 KD97=6.6 KD98=6 KD99=3.6!";
+    QTest::newRow("formula had other weights") << usual << "KD00=4 KD01=2 KD02=7 KD98=6 KD99=4" << "KD00=6.6 KD01=2 KD02=7 KD97=6.6 KD98=6 KD99=4!";
+    QTest::newRow("and passed with them")   << usual  << "KD00=5 KD01=2 KD02=1 KD98=8 KD99=5" << "KD00=5 KD01=2 KD02=1 KD98=8 KD99=5";
+    QTest::newRow("tests after a retake") << usual    << "KD00=3.6 KD01=4 KD02=6 KD97=3.6 KD99=2.4 KDZZ1=8" << "KD00=3.6 KD01=4 KD02=6 KD97=3.6 KD98=8 KD99=2.4 KDZZ1=8";
     QTest::newRow("formula had no tests") << usual    << "KD00=7 KD01=4 KD02=7"             << "KD00=7 KD01=4 KD02=7";
     QTest::newRow("the same on a sheet")  << usual    << "KD00=7 KD01=2 KD02=7 KD98=6 KD99=3.6" << "KD00=7 KD01=2 KD02=7 KD98=6 KD99=3.6";
     QTest::newRow("no exam")              << tested   << "KD98=7"                           << "KD00=7 KD98=7!";

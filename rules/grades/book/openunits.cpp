@@ -144,10 +144,9 @@ QSet<QString> awaitingExam(const QStringList& students, const QString& unit) {
   return waiting;
 }
 
-QStringList haveFinished(const QStringList& students, const QString& unit) {
+QStringList haveFinished(const MarkBook& book, const QString& unit) {
   QStringList finished;
-  if (students.isEmpty()) return finished;
-  for (const StudentMarks& student : loadMarks(students)) {
+  for (const StudentMarks& student : book) {
     const auto hasMark = [](const MarkRow& row) { return row.value.has_value(); };
     if (studiesAgain(student, unit) || std::ranges::none_of(student.marks(unit), hasMark)) continue;
     if (GetLoaiMienThi(student, unit) == Process::Deferred) continue;

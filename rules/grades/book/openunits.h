@@ -43,7 +43,7 @@ bool isOpen(const StudentMarks& student, Period period);
 QSet<QString> awaitingExam(const QStringList& students, const QString& unit);
 /// The students who have marks in a unit and its exam behind them: whoever takes it now sits it once more, or
 /// studies it again. Whose exam was deferred has it still before him.
-QStringList haveFinished(const QStringList& students, const QString& unit);
+QStringList haveFinished(const MarkBook& book, const QString& unit);
 
 /// Whether all units that count for the student are open: some short courses never have marks.
 bool isWithoutMarks(const StudentMarks& student);

@@ -210,7 +210,7 @@ bool RowFormulas::complete(UnitMarks& rows, double passMark) const {
   Marks made = stored;
   recompute(made, passMark);
   const auto final = markOf(stored, keyOf(Lan::Final));
-  const bool isOld = final && isOfFirstSitting(*final, made);
+  const bool isOld = final && isOfFirstSitting(*final, stored, made);
   // Without tests, or beside its first average, any other final mark tells of a row that was complete.
   const bool stands = final && !isOld && (lacksTests(made) || markOf(stored, keyOf(Lan::FirstAverage)));
   bool isJudgedAnew = false;
@@ -234,10 +234,13 @@ bool RowFormulas::complete(UnitMarks& rows, double passMark) const {
   return isJudgedAnew && !hasPassed;
 }
 
-bool RowFormulas::isOfFirstSitting(double final, Marks made) const {
+bool RowFormulas::isOfFirstSitting(double final, const Marks& stored, Marks made) const {
   const auto step =
       std::ranges::find(steps_, double(Lan::Final), [](const Step& one) { return one.row.weight; });
-  if (step == steps_.end() || !made.remove(keyOf(Lan::Second))) return false;
+  if (step == steps_.end() || stored.contains(keyOf(Lan::AfterRetake))) return false;
+  // The first average beside it tells, whatever weights the formula has by now.
+  if (markOf(made, keyOf(Lan::AfterRetake)) > final && equalsAverage(final, stored)) return true;
+  if (!made.remove(keyOf(Lan::Second))) return false;
   const Tests tests = TinhDiemTBKiemTra(made, {});
   try {
     return rounded(final, step->row) == tinhdiemTKHP(*step, made, tests);

@@ -99,9 +99,10 @@ class RowFormulas {
   bool isWhole(const Step& step, const Marks& marks) const;
   QStringList wholeMarks(const Marks& marks) const;
   bool isSat(int sitting, const Marks& marks) const;
-  Marks computed(Marks marks, double passMark) const;     ///< with the averages that the formula makes
-  bool isComplete(const UnitMarks& rows) const;           ///< has these already; quickly told
-  bool isOfFirstSitting(double final, Marks made) const;  ///< made by the formula, without a later retake
+  Marks computed(Marks marks, double passMark) const;  ///< with the averages that the formula makes
+  bool isComplete(const UnitMarks& rows) const;        ///< has these already; quickly told
+  /// Made by the formula, without a later retake.
+  bool isOfFirstSitting(double final, const Marks& stored, Marks made) const;
   bool awaitsExam(const Marks& marks) const;  ///< the unit has one, and the row no mark of a sitting
   /// Who has brought a pass along may have a 0 for the exam that he needn't sit.
   bool needsNoExam(const Marks& marks) const;

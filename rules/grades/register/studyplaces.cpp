@@ -213,18 +213,20 @@ QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& studen
   return fellows;
 }
 
-QStringList haveMissedExam(const QString& unit, QStringList students, const QString& owner,
-                           const QString& from) {
+QStringList haveMissedExam(const QString& unit, const MarkBook& book, QStringList students,
+                           const QString& owner, const QString& from) {
   LatestStudy study{unit, StudyRegister(students, unit), MarkRows(students, {unit})};
-  const MarkBook book = loadMarks(students);
-  const UnitSheet sheet(unit, {}, students);
-  const auto owesExam = [&](const StudentMarks& student) {
-    return student.process.value(unit).state == Process::Deferred &&
-           !sheet.line(student.code).verdict.outcomeText.startsWith("Học lại (");
-  };
+  QStringList owing;
+  for (const StudentMarks& student : book)
+    if (student.process.value(unit).state == Process::Deferred) owing += student.code;
+  if (!owing.isEmpty()) {
+    const UnitSheet sheet(unit, {}, owing);
+    owing.removeIf([&](const QString& student) {
+      return sheet.line(student).verdict.outcomeText.startsWith("Học lại (");
+    });
+  }
   students.removeIf([&](const QString& student) {
-    const StudentMarks* loaded = book.find(student);
-    return !loaded || owesExam(*loaded) ||
+    return !book.find(student) || owing.contains(student) ||
            GetDiemMon(study.marks.rows(student, unit), MarkKind::Final, false).value;
   });
   if (students.isEmpty()) return {};
@@ -298,8 +300,9 @@ void joinGroup(const QString& group, const QStringList& students, const StudiesA
                const QString& from) {
   const QString unit = group.left(kCourseUnitCode);
   QStringList undecided, again, sittingAgain;
-  const QStringList missed = haveMissedExam(unit, students, group, from);
-  QStringList finished = haveFinished(students, unit) + missed;
+  const MarkBook book = loadMarks(students);
+  const QStringList missed = haveMissedExam(unit, book, students, group, from);
+  QStringList finished = haveFinished(book, unit) + missed;
   finished.removeDuplicates();
   for (const QString& student : std::as_const(finished))
     if (decided && !decided->contains(student))

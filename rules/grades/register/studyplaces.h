@@ -9,6 +9,7 @@
 
 namespace grades {
 
+class MarkBook;
 struct StudentMarks;
 
 /// Whether those who have finished a unit study it again in the group that they join, by student. Without it
@@ -61,8 +62,8 @@ QHash<QString, QString> fellowsOf(const QString& unit, const QStringList& studen
 ///   missed too much to sit it.
 ///
 /// `from` is the group that they leave for the place.
-QStringList haveMissedExam(const QString& unit, QStringList students, const QString& owner,
-                           const QString& from = {});
+QStringList haveMissedExam(const QString& unit, const MarkBook& book, QStringList students,
+                           const QString& owner, const QString& from = {});
 
 /// How often he has sat the unit's exam in the study that he is in.
 int sittingsOf(const StudentMarks& student, const QString& unit);
