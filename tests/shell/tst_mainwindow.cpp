@@ -316,6 +316,9 @@ class TestMainWindow : public QObject {
       QVERIFY(window.area().current() != rooms);
       press(*panel, Qt::Key_F4);
       QCOMPARE(window.area().current(), rooms);
+      window.left().setFocus();
+      runCommand("sys_phong", {});  // for what is chosen there now
+      QVERIFY(rooms->isAncestorOf(QApplication::focusWidget()));
     }
   }
 

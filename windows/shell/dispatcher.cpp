@@ -132,7 +132,8 @@ void Dispatcher::open(const Command& command, const TreeChoice& choice) {
     for (QWidget* window : area_.windows())
       if (window->objectName() == command.key && window->property("variant").toString() == variant) {
         area_.activate(window);
-        return handOver(choice, *window);
+        handOver(choice, *window);
+        return ui::keyTaker(*window)->setFocus();
       }
 
   if (auto* open = area_.window()->findChild<QWidget*>(command.key, Qt::FindDirectChildrenOnly);
