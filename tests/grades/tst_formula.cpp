@@ -154,7 +154,9 @@ class TestFormula : public QObject {
     QTest::newRow("final mark by hand")   << usual    << "KD00=5 KD01=2 KD02=7 KD98=6"      << "KD00=5 KD01=2 KD02=7 KD97=6.6 KD98=6 KD99=3.6";
     QTest::newRow("formula had no averages") << usual << "KD00=3.6 KD01=2 KD02=7 KD98=6"    << "KD00=6.6 KD01=2 KD02=7 KD97=6.6 KD98=6 KD99=3.6!";
     QTest::newRow("formula had other weights") << usual << "KD00=4 KD01=2 KD02=7 KD98=6 KD99=4" << "KD00=6.6 KD01=2 KD02=7 KD97=6.6 KD98=6 KD99=4!";
-    QTest::newRow("and passed with them")   << usual  << "KD00=5 KD01=2 KD02=1 KD98=8 KD99=5" << "KD00=5 KD01=2 KD02=1 KD98=8 KD99=5";
+    QTest::newRow("and passed with them")   << usual  << "KD00=5 KD01=2 KD02=1 KD98=8 KD99=5" << "KD00=5 KD01=2 KD02=1 KD97=3.8 KD98=8 KD99=5";
+    QTest::newRow("and a worse retake")     << usual  << "KD00=4 KD01=3 KD02=2 KD98=8 KD99=4" << "KD00=4 KD01=3 KD02=2 KD97=4.4 KD98=8 KD99=4!";
+    QTest::newRow("and less than a pass")   << usualSet("[KD98]*0.4+[KD01]*0.6", "[KD99]*0.9") << "KD00=5 KD01=2 KD02=3.5 KD98=8 KD99=5" << "KD00=5 KD01=2 KD02=3.5 KD97=5.3 KD98=8 KD99=5";
     QTest::newRow("tests after a retake") << usual    << "KD00=3.6 KD01=4 KD02=6 KD97=3.6 KD99=2.4 KDZZ1=8" << "KD00=3.6 KD01=4 KD02=6 KD97=3.6 KD98=8 KD99=2.4 KDZZ1=8";
     QTest::newRow("formula had no tests") << usual    << "KD00=7 KD01=4 KD02=7"             << "KD00=7 KD01=4 KD02=7";
     QTest::newRow("the same on a sheet")  << usual    << "KD00=7 KD01=2 KD02=7 KD98=6 KD99=3.6" << "KD00=7 KD01=2 KD02=7 KD98=6 KD99=3.6";

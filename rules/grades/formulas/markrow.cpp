@@ -211,13 +211,15 @@ bool RowFormulas::complete(UnitMarks& rows, double passMark) const {
   recompute(made, passMark);
   const auto final = markOf(stored, keyOf(Lan::Final));
   const bool isOld = final && isOfFirstSitting(*final, stored, made);
+  // A retake only ever raises it, and only the better one, whatever weights the formula has by now.
+  const bool isRaised = isOld && bestSitting(made) > 0 && markOf(made, keyOf(Lan::Final)) > final;
   // Without tests, or beside its first average, any other final mark tells of a row that was complete.
   const bool stands = final && !isOld && (lacksTests(made) || markOf(stored, keyOf(Lan::FirstAverage)));
   bool isJudgedAnew = false;
   for (const FormulaRow& column : set_.rows) {
     const auto before = markOf(stored, column.component), mark = markOf(made, column.component);
     const bool isFinal = column.weight == Lan::Final;
-    if (!mark || before == mark || (before && !(isFinal && isOld)) ||
+    if (!mark || before == mark || (before && !(isFinal && isRaised)) ||
         (stands && column.component != mean_.component))
       continue;
     isJudgedAnew |= isFinal || column.weight == Lan::AfterRetake;
@@ -237,10 +239,10 @@ bool RowFormulas::complete(UnitMarks& rows, double passMark) const {
 bool RowFormulas::isOfFirstSitting(double final, const Marks& stored, Marks made) const {
   const auto step =
       std::ranges::find(steps_, double(Lan::Final), [](const Step& one) { return one.row.weight; });
-  if (step == steps_.end() || stored.contains(keyOf(Lan::AfterRetake))) return false;
-  // The first average beside it tells, whatever weights the formula has by now.
-  if (markOf(made, keyOf(Lan::AfterRetake)) > final && equalsAverage(final, stored)) return true;
-  if (!made.remove(keyOf(Lan::Second))) return false;
+  if (step == steps_.end() || stored.contains(keyOf(Lan::AfterRetake)) || !made.remove(keyOf(Lan::Second)))
+    return false;
+  // The first average beside it tells, too: the formula may have got other weights.
+  if (equalsAverage(final, stored)) return true;
   const Tests tests = TinhDiemTBKiemTra(made, {});
   try {
     return rounded(final, step->row) == tinhdiemTKHP(*step, made, tests);
