@@ -17,7 +17,7 @@ QList<PlanHead> planHeads() {
 
 PlanHead planAt(QDate day) {
   PlanHead found;
-  QDate last;  // of the term before
+  QDate last;  // that was typed, of the term before
   QList<PlanHead> heads = planHeads();
   heads.removeIf([](const PlanHead& head) { return head.code.size() != kPlanCode; });
   for (PlanHead& head : heads) {
@@ -25,9 +25,10 @@ PlanHead planAt(QDate day) {
     const auto hasItsDay = [term = head.code.left(kYearAndTerm)](const PlanHead& other) {
       return other.begins.isValid() && other.code.startsWith(term);
     };
+    const QDate typed = std::max(head.begins, head.ends);
     if (head.term() <= "2" && std::ranges::none_of(heads, hasItsDay))
       head.begins = std::max(firstDayOfTerm(head.year(), head.term().toInt()), last.addDays(1));
-    if (head.begins.isValid()) last = std::max(head.begins, head.ends);
+    if (head.begins.isValid()) last = typed;
     if (head.begins <= day && head.begins > found.begins) found = head;
   }
   return found;
