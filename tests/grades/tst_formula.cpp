@@ -153,6 +153,7 @@ class TestFormula : public QObject {
     QTest::newRow("retake of a part")     << parted   << first + " KD12=7"                  << "KD00=6.6 KD01=2 KD02=7 KD12=7 KD97=6.6 KD98=6 KD99=3.6!";
     QTest::newRow("final mark by hand")   << usual    << "KD00=5 KD01=2 KD02=7 KD98=6"      << "KD00=5 KD01=2 KD02=7 KD97=6.6 KD98=6 KD99=3.6";
     QTest::newRow("formula had no averages") << usual << "KD00=3.6 KD01=2 KD02=7 KD98=6"    << "KD00=6.6 KD01=2 KD02=7 KD97=6.6 KD98=6 KD99=3.6!";
+    QTest::newRow("and a third sitting")  << usual    << "KD00=3.6 KD01=2 KD02=4 KD03=7 KD98=6" << "KD00=6.6 KD01=2 KD02=4 KD03=7 KD97=4.8 KD98=6 KD99=3.6!";
     QTest::newRow("formula had other weights") << usual << "KD00=4 KD01=2 KD02=7 KD98=6 KD99=4" << "KD00=6.6 KD01=2 KD02=7 KD97=6.6 KD98=6 KD99=4!";
     QTest::newRow("and passed with them")   << usual  << "KD00=5 KD01=2 KD02=1 KD98=8 KD99=5" << "KD00=5 KD01=2 KD02=1 KD97=3.8 KD98=8 KD99=5";
     QTest::newRow("and a worse retake")     << usual  << "KD00=4 KD01=3 KD02=2 KD98=8 KD99=4" << "KD00=4 KD01=3 KD02=2 KD97=4.4 KD98=8 KD99=4!";

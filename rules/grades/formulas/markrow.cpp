@@ -241,6 +241,7 @@ bool RowFormulas::isOfFirstSitting(double final, const Marks& stored, Marks made
       std::ranges::find(steps_, double(Lan::Final), [](const Step& one) { return one.row.weight; });
   if (step == steps_.end() || stored.contains(keyOf(Lan::AfterRetake)) || !made.remove(keyOf(Lan::Second)))
     return false;
+  made.remove(keyOf(Lan::Third));
   // The first average beside it tells, too: the formula may have got other weights.
   if (equalsAverage(final, stored)) return true;
   const Tests tests = TinhDiemTBKiemTra(made, {});
