@@ -78,7 +78,8 @@ void deferMissedExams(const DaysOfLeaving& left, const QString& command) {
       continue;
     Absences away;
     for (const AbsenceKind& kind : kAbsenceKinds)
-      if (row.text(3).trimmed() == QLatin1String(kind.code)) away.*kind.count = row.integer(4);
+      if (row.text(3).trimmed().compare(QLatin1String(kind.code), Qt::CaseInsensitive) == 0)
+        away.*kind.count = row.integer(4);
     changes.append({student, roll, [away](RegisterEntry& entry) {
                       entry.absences = entry.absences - away;
                       entry.missedBefore = entry.missedBefore - away;
