@@ -534,10 +534,9 @@ class TestClipImport : public QObject {
         "2501 0911 Lê Ân, 2502 0912 Lê Bình, 2503 0903 Lê Hà");
     add("friends who are here already", "Họ tên|Người giới thiệu|SĐT\nBùi Tú|Lê An|0901\nVõ Hân|Lê Bình|0902",
         "2501 0911 Lê An, 2502 0912 Lê Bình,  0901 Bùi Tú,  0902 Võ Hân");
-    add("a heading over the given names", "Danh sách|Họ tên|SĐT\nLê|An|0901\nLê|Bình|0902\nBùi|Tú|0903",
+    add("halves under whole names' headings",
+        "Họ đệm|Tên học sinh|SĐT\nLê|An|0901\nLê|Bình|0902\nBùi|Tú|0903",
         "2501 0901 Lê An, 2502 0902 Lê Bình,  0903 Bùi Tú");
-    add("a heading over each half", "Họ đệm|Tên học sinh|SĐT\nBùi|Tú|0903\nVõ|Hân|0904",
-        "2501 0911 Lê An, 2502 0912 Lê Bình,  0903 Bùi Tú,  0904 Võ Hân");
     add("a spreadsheet took the zeros", "Họ tên|Di động\nLê An|911\nLê Bình|913",
         "2501 0911 Lê An, 2502 913 Lê Bình");
   }

@@ -476,9 +476,8 @@ void Captions::chooseParts(const QString& name, const QList<Heading>& headings, 
   const auto isPart = [&](qsizetype column) {
     if (column < 0 || column >= choice.size() || !choice[column].isEmpty()) return false;
     const QString caption = captionOf(column);
-    return caption == kGivenName ||
-           (column > first && (caption.isEmpty() || heads(caption, isNameOfPerson)) &&
-            hasNames(column, last, false));
+    return caption == kGivenName || (column > first && (caption.isEmpty() || caption == captionOf(first)) &&
+                                     hasNames(column, last, false));
   };
   qsizetype next = first + 1;
   if (isMiddleName(captionOf(next))) choice[next++] = name;
