@@ -537,6 +537,9 @@ class TestClipImport : public QObject {
     add("halves under whole names' headings",
         "Họ đệm|Tên học sinh|SĐT\nLê|An|0901\nLê|Bình|0902\nBùi|Tú|0903",
         "2501 0901 Lê An, 2502 0902 Lê Bình,  0903 Bùi Tú");
+    add("what they are called, beside both halves",
+        "Tên thường gọi|Họ đệm|Tên|SĐT\nAn|Lê|An|0901\nBình|Lê|Bình|0902\nBi|Bùi|Tú|0903",
+        "2501 0901 Lê An, 2502 0902 Lê Bình,  0903 Bùi Tú");
     add("a spreadsheet took the zeros", "Họ tên|Di động\nLê An|911\nLê Bình|913",
         "2501 0911 Lê An, 2502 913 Lê Bình");
   }

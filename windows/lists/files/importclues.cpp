@@ -193,7 +193,8 @@ ColumnChoice withOwners(const QList<QStringList>& rows, const ColumnChoice& colu
   const Clues clues(rows, chosen, destination);
   for (const Clue& clue : clues.codes + clues.studentNumbers + clues.names) {
     const grid::Column& column = clue.index.column();
-    const qsizetype before = chosen.indexOf(column.key);
+    // The last half, too: what somebody is called is often his given name, and stands beside the first.
+    const qsizetype before = chosen.lastIndexOf(column.key);
     if (column.hidden || (before >= 0 && !clue.feed.takes(before))) continue;
     for (const qsizetype from : QList{clue.feed.from} + clue.feed.more)
       if (chosen[from].isEmpty() || isNumber(chosen[from])) chosen[from] = column.key;
