@@ -7,7 +7,6 @@
 #include "rules/common/database.h"
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
-#include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/terms.h"
@@ -18,13 +17,11 @@
 #include "rules/common/rights.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/visibility.h"
+#include "rules/grades/book/formulaset.h"
 #include "widgets/progress.h"
 
 namespace upgrade {
 namespace {
-
-/// Upkeep leaves its marks alone.
-bool isElementary(const QString& formula) { return GetTrongSoTieuThuc(formula) == "1"; }
 
 bool isLeftOut(const Candidates& candidates, const QString& classCode, const QString& unit) {
   return !candidates.withFinished && IsHocPhanHoanThanh(classCode, unit);
@@ -112,7 +109,7 @@ ClassUnitList unitsOfPlan(const Candidates& candidates) {
                       " group by u.TenHP, w.mahp, w.Malop, u.macongthuc order by u.TenHP collate "
                       "Vietnamese_CI_AS, w.mahp, w.Malop",
                   sql::Params{candidates.plan} + owned.values)) {
-    if (isElementary(row.text("macongthuc"))) continue;
+    if (grades::isElementary(row.text("macongthuc"))) continue;
     const QString unit = row.text("mahp").trimmed(), classCode = row.text("Malop").trimmed();
     if (listed.contains(lookupKey(classCode)))
       groups.add(unit, row.text("TenHP"), {classCode, unit, GetLopHPInfo(classCode)});
@@ -131,7 +128,7 @@ ClassUnitList unitsOfTerm(const Candidates& candidates) {
            {candidates.node + '%'})) {
     const QString classCode = row.text("Malop").trimmed(), unit = row.text("mahp").trimmed();
     const int term = GetHocKyLop(candidates.plan, classCode);
-    if (row.integer("lanhb") != term || isElementary(row.text("macongthuc")) ||
+    if (row.integer("lanhb") != term || grades::isElementary(row.text("macongthuc")) ||
         isLeftOut(candidates, classCode, unit) || !listed.contains(lookupKey(classCode)))
       continue;
     const QString shortName = row.text("VietTat");
@@ -151,7 +148,7 @@ ClassUnitList unitsOfCurriculum(const Candidates& candidates) {
        db().query("select h.mahp, u.TenHP, u.macongthuc from udeNganh_HocPhan h inner join udeHocPhan u on "
                   "u.mahp = h.mahp where h.manganh = ? order by h.stt, h.ID",
                   {candidates.node.left(kMajorCode)})) {
-    if (isElementary(row.text("macongthuc"))) continue;
+    if (grades::isElementary(row.text("macongthuc"))) continue;
     const QString unit = row.text("mahp").trimmed();
     for (const sql::Row one : classes)
       if (const QString code = one.text("Malop").trimmed();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "rules/common/lookups/categories.h"
 #include "rules/grades/book/markbook.h"
 #include "rules/grades/formulas/formula.h"
 
@@ -11,8 +12,13 @@ namespace {
 QString reference(const QString& component) { return u'[' + component + u']'; }
 }  // namespace
 
-FormulaSet::FormulaSet(QList<FormulaRow> all, bool isElementary)
-    : rows(std::move(all)), elementary(isElementary) {
+bool isElementary(const QString& formula) {
+  const Category* kind = findCategory(formula);
+  return kind && kind->weight == 1;
+}
+
+FormulaSet::FormulaSet(QList<FormulaRow> all, bool countsEachTest)
+    : rows(std::move(all)), elementary(countsEachTest) {
   const FormulaRow* final = ofWeight(Lan::Final);
   if (!final || !final->isComputed()) return;
   const QSet<QString> needed = neededBy(final->component);

@@ -20,6 +20,9 @@ struct FormulaRow {
   bool isComputed() const { return !text.isEmpty(); }
 };
 
+/// Whether a formula is one of short courses (`FormulaSet::elementary`).
+bool isElementary(const QString& formula);
+
 /// The grading formula that course units name: its components by ascending weight.
 struct FormulaSet {
   FormulaSet(QList<FormulaRow> rows = {}, bool elementary = false);

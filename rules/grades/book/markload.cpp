@@ -410,8 +410,7 @@ QHash<QString, FormulaSet> loadFormulas() {
   QHash<QString, FormulaSet> formulas;
   for (auto [code, ofCode] : rows.asKeyValueRange()) {
     std::ranges::stable_sort(ofCode, {}, &FormulaRow::weight);
-    const Category* formula = findCategory(code);
-    formulas.insert(code, {ofCode, formula && formula->weight == 1});
+    formulas.insert(code, {ofCode, isElementary(code)});
   }
   return formulas;
 }

@@ -25,7 +25,7 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
     UnitSheet sheet(data, unit, {}, wanted);
     if (sheet.fault() == UnitSheet::Fault::BadFormula) failures.append({unit, {}, sheet.faultText()});
     if (sheet.columns().isEmpty()) continue;
-    const bool computes = fromWeb || GetTrongSoTieuThuc(sheet.formulaCode()) != "1";  // elementary
+    const bool computes = fromWeb || !isElementary(sheet.formulaCode());
     const MarkColumn* final = sheet.columnOfWeight(Lan::Final);
     QHash<QString, QString> failed;
     Remarks kept;

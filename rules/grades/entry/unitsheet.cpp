@@ -174,7 +174,6 @@ void UnitSheet::prepare(const SheetData::UnitFormula& formula) {
   formulaCode_ = formula.code;
   shared_.theoryPeriods = formula.theoryPeriods;
   shared_.practicePeriods = formula.practicePeriods;
-  const Category* kind = findCategory(formulaCode_);
   QList<FormulaRow> rows = formula.rows;
   for (FormulaRow& row : rows) {
     const Category* component = findCategory(row.component);
@@ -183,7 +182,7 @@ void UnitSheet::prepare(const SheetData::UnitFormula& formula) {
                            row.pattern, row.text};
   }
   try {
-    formulas_ = RowFormulas({rows, kind && kind->weight == 1});
+    formulas_ = RowFormulas({rows, isElementary(formulaCode_)});
     shared_.examined = formulas_.set().isExamined();
     if (formulas_.hasUnknownOperands()) fault_ = Fault::UnknownOperand;
   } catch (const FormulaError& error) {

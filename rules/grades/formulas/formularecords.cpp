@@ -119,7 +119,7 @@ bool KiemTra(const QList<FormulaEntry>& rows, qsizetype row) {
 }
 
 QString markAbove10(const QString& formula, const QList<FormulaEntry>& rows) {
-  if (const Category* kind = findCategory(formula); kind && kind->weight == 1) return {};
+  if (isElementary(formula)) return {};
   Marks marks;
   for (const FormulaEntry& row : rows)
     if (!row.isComputed()) marks[row.component] = 10;
