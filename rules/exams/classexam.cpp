@@ -313,9 +313,10 @@ QStringList withoutEarlierSitters(const ClassExamKey& key, const QStringList& st
   const Condition earlier = listsFor(key) && Condition{"tcThi = 1"};
   const bool wasHeld =
       !db().value("select min(ID) from udeKhoaThi where " + earlier.sql, earlier.values).isNull();
+  const QSet<QString> inRounds = seatedInRounds(key, students);
+  if (!wasHeld && inRounds.isEmpty()) return students;
   const QHash<QString, Candidate> here = storedRows(findClassExam(key).value_or(Exam()).id, key.courseUnit());
   const grades::UnitSheet sheet(key.courseUnit(), {}, students);
-  const QSet<QString> inRounds = seatedInRounds(key, students);
   QStringList coming = students;
   coming.removeIf([&](const QString& one) {
     return !here.contains(one) && sheet.line(one).marks.contains(key.column) &&
